@@ -119,6 +119,15 @@ test('a clone meets a conflict when it pulls, looks at a merge by a model, keeps
   await button(page, 'git.remote.push').waitFor()
   expect(clone.git(`--git-dir=${bare}`, 'show', 'main:Pump.ino')).toBe('int limit = 35;\n// wet')
   await expect.poll(() => shownText(page)).toBe('int limit = 35;\n// wet\n')
+
+  // A file that is being edited takes in what the next pull brings.
+  clone.commit({ 'notes.txt': 'mine' })
+  colleague.git('fetch', bare, 'main')
+  colleague.git('reset', '--hard', 'FETCH_HEAD')
+  colleague.commit({ 'Pump.ino': 'int pin;\nint limit = 35;\n// wet\n' }).git('push', bare, 'main')
+  await typeAtEnd(page, '// typed\n')
+  await button(page, 'git.remote.pull').click()
+  await expect.poll(() => shownText(page)).toBe('int pin;\nint limit = 35;\n// wet\n// typed\n')
   expect(pageErrors).toEqual([])
 })
 

@@ -96,9 +96,8 @@ export const git = {
   setRemoteUrl: request('git:remote:setUrl', repoRoot, ['url', text]).gives<Result<AcceptedRemoteUrl>>(),
   removeRemote: request('git:remote:remove', repoRoot).gives<Result>(),
   fetchRemote: request('git:fetch', repoRoot).gives<Result>(),
-  pullRebase: request('git:pullRebase', repoRoot, ['base', maybe(pullBase)]).gives<PullResult>(
-    'needs-saved-files',
-  ),
+  /** Tabs need not be saved: they take in what changes on the disk, while git refuses to touch a file with edits. */
+  pullRebase: request('git:pullRebase', repoRoot, ['base', maybe(pullBase)]).gives<PullResult>(),
   push: request('git:push', repoRoot).gives<PushResult>(),
 
   credentialList: request('git:credential:list').gives<PublicCredential[]>(),

@@ -4,7 +4,7 @@
  */
 import { makeStore } from './makeStore.ts'
 
-interface Confirmation {
+export interface Confirmation {
   title: string
   /** The verb on the button that says yes. */
   action: string

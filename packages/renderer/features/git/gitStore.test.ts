@@ -5,6 +5,7 @@ import { emptyGitStatus, type GitStatusEntry } from '@larkspan/core/git/status.t
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
+import { type Confirmation, confirmStore } from '../../base/kit/askToConfirm.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
@@ -257,13 +258,25 @@ test('what was said of a detached HEAD goes when a branch is checked out', async
 test.each([
   ['git:stage', () => stage([renamed])],
   ['git:commit', commit],
-  ['git:pullRebase', pullRebaseNow],
   ['git:op:continue', continueOp],
 ])('%s waits until the tabs are saved: git knows nothing of what was only typed', async (channel, action) => {
   typeInVain()
   await action()
   const { error, remoteNotice } = state()
   expect([sentOn(channel), error || remoteNotice?.text]).toEqual([[], t('editor.unsavedFirst')])
+})
+
+test.each<[string, (question: Confirmation) => void, sent: object[]]>([
+  ['keeps', ({ answer }) => answer(true), [{ onto: 'a' }]],
+  ['drops', ({ other }) => other?.choose(), [{ onto: 'a', without: 'b' }]],
+  ['does not touch', ({ answer }) => answer(false), []],
+])('a pull %s the commits that the remote has lost, as the user says', async (_, answer, sent) => {
+  const base = { onto: 'a', without: 'b' }
+  fakeCore.answer('git:pullRebase', (input) => (input.base ? { ok: true, summary: '' } : { ok: false, base }))
+  const pulled = pullRebaseNow()
+  answer(await vi.waitUntil(() => confirmStore.getState().open))
+  expect(await pulled).toBe(true)
+  expect(sentOn('git:pullRebase').flatMap((input: any) => input.base ?? [])).toEqual(sent)
 })
 
 test('a remote that was added in a terminal shows', async () => {
