@@ -3,7 +3,7 @@ import { hash, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { CheckpointView } from '@larkspan/core/git/checkpoint.ts'
-import { expecting, fields, number, oneOf, orElse, soundEntries } from '@larkspan/core/json/checks.ts'
+import { expecting, fields, number, oneOf, orElse, soundEntries, text } from '@larkspan/core/json/checks.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { jsonOf, statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
@@ -18,6 +18,8 @@ export interface CheckpointRecord extends CheckpointView {
   commit: string
   /** The snapshot itself: two records with one tree are the same state. */
   tree: string
+  /** The rules by which files of the folder are not in it. The oldest checkpoints have no such note. */
+  leftOut?: string
 }
 
 export interface CheckpointIndex {
@@ -33,6 +35,7 @@ const storedRecord = fields({
   id: filled,
   commit: filled,
   tree: filled,
+  leftOut: orElse(text, undefined),
   createdAt: orElse(number, 0),
   kind: orElse(oneOf('turn', 'pre-restore'), 'turn'),
   label: optional,
@@ -93,8 +96,12 @@ export function addCheckpointRecord(
   return dropped
 }
 
-export const toRecordView = ({ commit: _commit, tree: _tree, ...view }: CheckpointRecord): CheckpointView =>
-  view
+export const toRecordView = ({
+  commit: _commit,
+  tree: _tree,
+  leftOut: _leftOut,
+  ...view
+}: CheckpointRecord): CheckpointView => view
 
 function folderFor(name: string): string {
   const digest = hash('sha1', name)

@@ -71,7 +71,8 @@ test("a product's evidence only grows, also through a restore", async () => {
 })
 
 test.each<[what: string, files: Files, isTracked: boolean, changes: string[]]>([
-  ['a sketch has what a compile made left alone', { 'a.ino': '' }, false, []],
+  ['a sketch has what a compile made left alone, and nothing else', { 'a.ino': '' }, false, ['build/new']],
+  ['firmware of another toolchain has the whole folder left alone', { 'platformio.ini': '' }, false, []],
   ['a sketch whose repository tracks that folder', { 'a.ino': '' }, true, ['build/a.hex', 'build/new']],
   ['any other project may have sources there', { Makefile: '' }, false, ['build/a.hex', 'build/new']],
 ])('%s', async (_, files, isTracked, changes) => {
@@ -92,6 +93,25 @@ test.each<[what: string, files: Files, isTracked: boolean, changes: string[]]>([
       changes,
     )
   }
+})
+
+test.each<[what: string, there: Files, isNoted: boolean, stays: boolean]>([
+  ['whose rules for it are unknown, and that has nothing of it, deletes nothing there', {}, false, true],
+  ['whose rules for it are unknown, but that has something of it, may', { 'build/a.h': '' }, false, false],
+  ['that has left it out deletes nothing there', { 'platformio.ini': '' }, true, true],
+  ['that would have held it may', { 'a.ino': '' }, true, false],
+])('in the build folder, a checkpoint %s', async (_, there, isNoted, stays) => {
+  const { project, root } = freshProject({ a: '', ...there })
+  const first = await turn(project)
+  const store = new Folder(checkpointDir(root))
+  if (!isNoted) store.write({ 'checkpoints.json': store.read('checkpoints.json').replace(/"leftOut".*/, '') })
+  // The folder may also have become another kind of project since.
+  project.write({
+    'build/main.cpp': 'mine',
+    ...Object.fromEntries(Object.keys(there).map((name) => [name, null])),
+  })
+  await must(git.checkpointRestore(root, first))
+  expect(existsSync(project.path('build/main.cpp'))).toBe(stays)
 })
 
 test.each<[string, Files]>([

@@ -1,31 +1,63 @@
+/** What builds make in a project's `build` folder. All else there is the user's work. */
 import { join } from 'node:path'
 import { detectProjectType } from '@larkspan/core/project/detectProjectType.ts'
 import { listNames, statOf } from '@larkspan/system/lookAround.ts'
 import { readDescriptor } from '../../workspace/project/descriptor.ts'
+import { entriesOf } from '../gitOutput.ts'
 import { guessPlainRepo } from '../repo/guessPlainRepo.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 
-const FOLDERS = ['build', '.tmp_build']
-
-/**
- * The folders of what a compile makes, which a restore would else delete or make old. Anywhere but in a project for a
- * board they may hold sources, and so they may where the user's own repository tracks files in them.
- */
-export async function compilerOutputOf(root: string, runner: GitRunner): Promise<string[]> {
-  const type = readDescriptor(root)?.projectType ?? detectProjectType(listNames(root))
-  if (type !== 'arduino' && type !== 'firmware') return []
-  return (await tracksOutput(root, runner)) ? [] : FOLDERS
+export interface CompilerOutput {
+  /** Lines of an ignore file. */
+  rules: string
+  /** Matches the same files. */
+  files: RegExp
 }
 
-/** The last answer, which holds until the user's index is written. Starting git takes longer than this question. */
-let lastAnswer: { indexKey: string; isTracked: boolean } | undefined
+const NOTHING: CompilerOutput = { rules: '', files: /^(?!)/ }
+const FIRMWARE: CompilerOutput = {
+  rules: '/build/**/*.hex\n/build/**/*.bin\n/build/**/*.elf\n/build/.origins.json\n',
+  files: /^build\/(.*\.(hex|bin|elf)|\.origins\.json)$/,
+}
+const FOLDER: CompilerOutput = { rules: '/build/\n', files: /^build\// }
 
-async function tracksOutput(root: string, runner: GitRunner): Promise<boolean> {
+/** What the user's own repository need not hold. */
+export function outputToExclude(root: string): CompilerOutput {
+  const names = listNames(root)
+  const type = typeOf(root, names)
+  if (type === 'arduino' || type === 'product') return FIRMWARE
+  return type === 'firmware' || names.includes('CMakeLists.txt') ? FOLDER : NOTHING
+}
+
+/** What a restore would else delete or make old. A repository that tracks some of it counts it as the user's work. */
+export async function outputToLeaveOut(root: string, runner: GitRunner): Promise<CompilerOutput> {
+  const type = typeOf(root, listNames(root))
+  if (type !== 'arduino' && type !== 'firmware') return NOTHING
+  const output = type === 'arduino' ? FIRMWARE : FOLDER
+  return (await isTracked(output, root, runner)) ? NOTHING : output
+}
+
+/** What a checkpoint lacks that was taken under these rules. The oldest ones have no note of theirs, and may lack the folder. */
+export const outputUnder = (rules: string | undefined): CompilerOutput =>
+  [NOTHING, FIRMWARE].find((output) => output.rules === rules) ?? FOLDER
+
+const typeOf = (root: string, names: string[]) =>
+  readDescriptor(root)?.projectType ?? detectProjectType(names)
+
+/** The last answer, which holds until the user's index is written. Starting git takes longer than this question. */
+let lastAnswer: { key: string; isTracked: boolean } | undefined
+
+async function isTracked(
+  { rules, files }: CompilerOutput,
+  root: string,
+  runner: GitRunner,
+): Promise<boolean> {
   const gitDir = guessPlainRepo(runner, root)?.gitDir
-  const indexKey = gitDir && `${root}\n${statOf(join(gitDir, 'index'))?.mtimeMs}`
-  if (indexKey && lastAnswer?.indexKey === indexKey) return lastAnswer.isTracked
-  const isTracked = Boolean(await repoAt(runner, root).ask('ls-files', '--', ...FOLDERS))
-  if (indexKey) lastAnswer = { indexKey, isTracked }
-  return isTracked
+  const key = gitDir && [root, statOf(join(gitDir, 'index'))?.mtimeMs, rules].join('\n')
+  if (key && lastAnswer?.key === key) return lastAnswer.isTracked
+  const { stdout } = await repoAt(runner, root).read(['ls-files', '-z', '--', 'build'])
+  const answer = entriesOf(stdout).some((path) => files.test(path))
+  if (key) lastAnswer = { key, isTracked: answer }
+  return answer
 }

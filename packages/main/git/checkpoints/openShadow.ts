@@ -13,7 +13,7 @@ import { failureText } from '../gitOutput.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 import { checkpointDir } from './checkpointStore.ts'
-import { compilerOutputOf } from './compilerOutput.ts'
+import { type CompilerOutput, outputToLeaveOut, outputUnder } from './compilerOutput.ts'
 
 /** The longest that a command on all of a project's files may take. */
 export const SHADOW_TIMEOUT_MS = 120_000
@@ -37,14 +37,14 @@ const ATTRIBUTES = '* -text -ident !eol !filter !working-tree-encoding\n'
 
 export interface Shadow extends Repo {
   gitDir: string
-  /** Folders at the top of the project that no checkpoint holds. */
-  leftOut: string[]
+  /** No checkpoint holds it. */
+  leftOut: CompilerOutput
 }
 
 /** Makes it at first use. The caller holds the folder's lock; a failure is thrown. */
 export async function openShadow(runner: GitRunner, root: string): Promise<Shadow> {
   const gitDir = join(checkpointDir(root), 'repo.git')
-  const shadow = { ...shadowOver(runner, gitDir, root), leftOut: await compilerOutputOf(root, runner) }
+  const shadow = { ...shadowOver(runner, gitDir, root), leftOut: await outputToLeaveOut(root, runner) }
   const marker = join(gitDir, 'shadow-version')
   // The last setting stands for all: it cannot be read when `HEAD` or any line of the configuration is damaged.
   const isSound = async () =>
@@ -55,7 +55,7 @@ export async function openShadow(runner: GitRunner, root: string): Promise<Shado
   }
   const attributes = join(gitDir, 'info', 'attributes')
   if (!existsSync(attributes)) writeStoredFile(attributes, ATTRIBUTES)
-  writeStoredFile(join(gitDir, 'info', 'exclude'), shadow.leftOut.map((name) => `/${name}/\n`).join(''))
+  writeStoredFile(join(gitDir, 'info', 'exclude'), shadow.leftOut.rules)
   removeDeadLock(join(gitDir, 'index.lock'))
   return shadow
 }
@@ -71,7 +71,7 @@ export function shadowOver(runner: GitRunner, gitDir: string, workTree: string):
     // It would take most of the time that a checkpoint of a large project needs.
     ...['-c', 'core.compression=0'],
   ]
-  return { ...repoAt(runner, workTree, gitOptions), gitDir, leftOut: [] }
+  return { ...repoAt(runner, workTree, gitOptions), gitDir, leftOut: outputUnder('') }
 }
 
 /** Whether it has worked since the computer was started: a power cut can damage every file, and nothing else does. */

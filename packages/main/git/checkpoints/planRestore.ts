@@ -3,15 +3,19 @@
  * index afterwards. No file of the project is touched. The caller holds the lock; failures are thrown.
  */
 import { existsSync, lstatSync, readdirSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { CheckpointChange } from '@larkspan/core/git/checkpoint.ts'
 import { EVIDENCE_FILE } from '@larkspan/core/product/evidence.ts'
+import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { say } from '../../base/say.ts'
 import { readDescriptor } from '../../workspace/project/descriptor.ts'
 import { entriesOf, failureText } from '../gitOutput.ts'
 import { foldersOf, placesInTheWay } from '../placesInTheWay.ts'
 import { inBatches } from '../run/inBatches.ts'
 import { literalPath } from '../run/repoAt.ts'
+import type { CheckpointRecord } from './checkpointStore.ts'
+import { type CompilerOutput, outputUnder } from './compilerOutput.ts'
 import { ignoredAtCheckpoint } from './ignoredAtCheckpoint.ts'
 import { SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
 import { addAll, GITLINK_MODE } from './snapshot.ts'
@@ -20,7 +24,7 @@ export interface RestorePlan {
   /** What the folder will be. */
   tree: string
   changes: CheckpointChange[]
-  /** Files that the checkpoint lacks only because they were ignored, or in a repository of their own. They stay. */
+  /** Files that the checkpoint lacks only because it left them out, or they were in a repository of their own. They stay. */
   spared: string[]
   /**
    * Ignored files that stand in the way, and repositories into which files will be written: added to the index for
@@ -40,12 +44,14 @@ interface Comparison {
   formerRepos: string[]
 }
 
-export async function planRestore(shadow: Shadow, checkpoint: string): Promise<RestorePlan> {
-  if (!(await shadow.ask('rev-parse', '--verify', '--quiet', `${checkpoint}^{tree}`))) {
+type Checkpoint = Pick<CheckpointRecord, 'tree' | 'leftOut'>
+
+export async function planRestore(shadow: Shadow, checkpoint: Checkpoint): Promise<RestorePlan> {
+  if (!(await shadow.ask('rev-parse', '--verify', '--quiet', `${checkpoint.tree}^{tree}`))) {
     throw new Error(say('git.checkpoint.dataLost'))
   }
   let complaints = await addAll(shadow)
-  const tree = await withWhatStays(shadow, checkpoint)
+  const tree = await withWhatStays(shadow, checkpoint.tree)
   let comparison = await compareWith(shadow, tree)
   const opened = await openRepos(shadow, tree, comparison.differences)
   if (opened.length > 0) {
@@ -72,7 +78,9 @@ export async function planRestore(shadow: Shadow, checkpoint: string): Promise<R
 
   const changes = differences.filter(({ isRepo }) => !isRepo).map(({ path, kind }) => ({ path, kind }))
   const deleted = pathsOf(changes.filter(({ kind, path }) => kind === 'delete' && !isInTheWay(path)))
+  const lacking = await outputLackingIn(shadow, checkpoint)
   const spared = new Set([
+    ...deleted.filter((path) => lacking.files.test(path)),
     ...deleted.filter((path) => foldersOf(path).some((folder) => formerRepos.includes(folder))),
     ...(await ignoredAtCheckpoint(shadow, tree, deleted)),
   ])
@@ -98,17 +106,35 @@ export async function forgetPaths(shadow: Shadow, paths: string[]): Promise<void
 async function withWhatStays(shadow: Shadow, tree: string): Promise<string> {
   const isProduct = readDescriptor(shadow.root)?.projectType === 'product'
   const evidence = isProduct && (await shadow.ask('ls-files', '-s', '--', literalPath(EVIDENCE_FILE)))
-  const dropped = evidence ? [...shadow.leftOut, EVIDENCE_FILE] : shadow.leftOut
-  if (dropped.length === 0) return tree
-  const listing = await shadow.read(['ls-tree', '-z', tree])
-  const entries = entriesOf(listing.stdout).filter(
-    (entry) => !dropped.some((name) => entry.endsWith(`\t${name}`)),
-  )
-  if (evidence) entries.push(evidence.replace(/(\w+) 0\t/, 'blob $1\t'))
-  const input = entries.map((entry) => `${entry}\0`).join('')
-  const made = listing.ok ? await shadow.write(['mktree', '-z'], { input }) : listing
-  if (!made.ok) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(made) }))
-  return made.stdout.trim()
+  if (!evidence && !shadow.leftOut.rules) return tree
+  const { differences } = await compareWith(shadow, tree)
+  const compiled = missingOf(differences).filter((path) => shadow.leftOut.files.test(path))
+  const entries = [...compiled.map((path) => `0 ${'0'.repeat(40)}\t${path}`), ...(evidence ? [evidence] : [])]
+  return entries.length > 0 ? treeWith(shadow, tree, entries) : tree
+}
+
+/** The entries are written as git lists its index; the mode 0 takes one out. */
+async function treeWith(shadow: Shadow, tree: string, entries: string[]): Promise<string> {
+  const folder = await makeTempFolder('pelorand-index')
+  try {
+    const extraEnv = { GIT_INDEX_FILE: join(folder, 'index') }
+    const write = async (args: string[], input?: string) => {
+      const run = await shadow.write(args, { extraEnv, input })
+      if (!run.ok) throw new Error(say('git.checkpoint.diffFailed', { detail: failureText(run) }))
+      return run.stdout.trim()
+    }
+    await write(['read-tree', tree])
+    await write(['update-index', '-z', '--index-info'], entries.map((entry) => `${entry}\0`).join(''))
+    return await write(['write-tree'])
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+/** What the checkpoint could not know. One without a note may lack the whole folder, unless it has something of that. */
+async function outputLackingIn(shadow: Shadow, { tree, leftOut }: Checkpoint): Promise<CompilerOutput> {
+  const hasSome = leftOut === undefined && (await shadow.ask('rev-parse', '--verify', '-q', `${tree}:build`))
+  return outputUnder(hasSome ? '' : leftOut)
 }
 
 async function compareWith(shadow: Shadow, tree: string): Promise<Comparison> {

@@ -21,22 +21,22 @@ import { recordCheckpoint } from './recordCheckpoint.ts'
 import { describeSkippedPaths, writeSnapshot } from './snapshot.ts'
 
 export function previewRestore(root: string, id: string): Promise<CheckpointPreview> {
-  return atCheckpoint(root, id, async (shadow, { tree }) => {
-    const { changes, forced } = await planRestore(shadow, tree)
+  return atCheckpoint(root, id, async (shadow, checkpoint) => {
+    const { changes, forced } = await planRestore(shadow, checkpoint)
     await forgetPaths(shadow, forced)
     const counts = { delete: 0, restore: 0, overwrite: 0 }
     for (const { kind } of changes) counts[kind]++
     const truncated = changes.length > CHECKPOINT_PREVIEW_LIMIT
-    return { tree, changes: changes.slice(0, CHECKPOINT_PREVIEW_LIMIT), counts, truncated }
+    return { tree: checkpoint.tree, changes: changes.slice(0, CHECKPOINT_PREVIEW_LIMIT), counts, truncated }
   })
 }
 
 /** No file is touched before the present state is recorded as an undo point. */
 export function restoreCheckpoint(root: string, id: string): Promise<CheckpointRestoreResult> {
-  return atCheckpoint(root, id, async (shadow, { tree, createdAt }) => {
+  return atCheckpoint(root, id, async (shadow, checkpoint) => {
     const unfinished = await detectPendingOp(repoAt(shadow.runner, root))
     if (unfinished) throw new Error(say('git.checkpoint.busy', { busy: unfinished.label }))
-    const plan = await planRestore(shadow, tree)
+    const plan = await planRestore(shadow, checkpoint)
     const preRestoreId = await recordUndoPoint(shadow, plan)
 
     await forgetPaths(shadow, plan.spared) // git deletes only what its index holds
@@ -44,7 +44,7 @@ export function restoreCheckpoint(root: string, id: string): Promise<CheckpointR
       timeoutMs: SHADOW_TIMEOUT_MS,
     })
     const rewritten = plan.changes.map(({ path }) => join(root, path))
-    await fileChangeTracker.followRestore(rewritten, createdAt)
+    await fileChangeTracker.followRestore(rewritten, checkpoint.createdAt)
     await announceRewritten(rewritten)
     if (!run.ok) throw new Error(say('git.checkpoint.restoreFailed', { detail: failureText(run) }))
 

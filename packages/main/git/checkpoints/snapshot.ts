@@ -71,16 +71,15 @@ interface IndexContent {
   isDamaged: boolean
   fileCount: number
   nestedRepos: string[]
-  /** Files that no checkpoint is to hold. */
   leftOut: string[]
 }
 
 /** What the newest snapshot left in its index, which spares the next one a start of git. */
 let lastSnapshot: { indexKey: string; content: IndexContent } | undefined
 
-/** Changes whenever the index is written, or other folders are left out. */
+/** Changes whenever the index is written, or other files are left out. */
 const indexKeyOf = ({ gitDir, leftOut }: Shadow) =>
-  [gitDir, statOf(join(gitDir, 'index'))?.mtimeMs, ...leftOut].join('\n')
+  [gitDir, statOf(join(gitDir, 'index'))?.mtimeMs, leftOut.rules].join('\n')
 
 async function readIndex(shadow: Shadow): Promise<IndexContent> {
   const { code, stdout } = await shadow.read(['ls-files', '-s', '-z'])
@@ -90,7 +89,7 @@ async function readIndex(shadow: Shadow): Promise<IndexContent> {
     isDamaged: code === CANNOT_READ,
     fileCount: entries.length,
     nestedRepos: paths.filter((_, place) => entries[place]!.startsWith(GITLINK_MODE)),
-    leftOut: paths.filter((path) => shadow.leftOut.some((name) => path.startsWith(`${name}/`))),
+    leftOut: paths.filter((path) => shadow.leftOut.files.test(path)),
   }
 }
 

@@ -1,5 +1,4 @@
 /** Making a repository, and committing to it with the user's own identity and hooks. */
-import { appendFileSync, mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
@@ -8,6 +7,7 @@ import type { Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import { MAX_LIST_MB } from '../run/runGit.ts'
 import { withTempFile } from '../withTempFile.ts'
+import { excludeOutput } from './excludeOutput.ts'
 import { detectPendingOp } from './pendingOp.ts'
 import { indexLockHint } from './staging.ts'
 
@@ -18,14 +18,12 @@ const MESSAGE_IS_UTF8 = ['-c', 'i18n.commitEncoding=utf-8']
 
 type Committed = Result<{ summary: string }>
 
-/** Throws git's reason. What a compile makes is left out, without a `.gitignore` that the user has not written. */
+/** Throws git's reason. */
 export async function initRepo(folder: Repo): Promise<void> {
   const run = await withRepoLock(folder.root, () => folder.write(['init'], { timeoutMs: INIT_TIMEOUT_MS }))
   if (!run.ok) throw new Error(failureText(run, say('git.init.failed', { code: run.code })))
-  const info = await folder.ask('rev-parse', '--git-path', 'info')
-  if (!info) return
-  mkdirSync(resolve(folder.root, info), { recursive: true })
-  appendFileSync(resolve(folder.root, info, 'exclude'), '\n/build/\n/.tmp_build/\n')
+  const exclude = await folder.ask('rev-parse', '--git-path', 'info/exclude')
+  if (exclude) excludeOutput(folder.root, resolve(folder.root, exclude))
 }
 
 export async function commitStaged(repo: Repo, typed: string): Promise<Committed> {

@@ -35,6 +35,26 @@ test('the first steps: initialise, stage, unstage, learn of the missing identity
   expect(await git.commit(root, 'Again')).toMatchObject({ error: expect.stringContaining('nothing added') })
 })
 
+test.each<[what: string, marker: string, left: string[]]>([
+  ['a sketch', 'a.ino', ['build/main.cpp']],
+  ['a product', '.pelorand.json', ['build/main.cpp']],
+  ['a project of another toolchain for boards', 'platformio.ini', []],
+  ['a project that CMake builds', 'CMakeLists.txt', []],
+  ['any other project', 'Makefile', ['build/.origins.json', 'build/main.cpp', 'build/uno/a.hex']],
+])('the sources in the build folder of %s are not hidden from git', async (_, marker, left) => {
+  const built = { 'build/uno/a.hex': '', 'build/.origins.json': '', 'build/main.cpp': '' }
+  const { project, root } = freshProject({ [marker]: '{"projectType":"product"}', ...built })
+  const shown = async () => (await must(git.status(root))).status.entries.map(({ path }) => path)
+  await must(git.init(root))
+  expect(await shown()).toEqual(expect.arrayContaining([marker, ...left]))
+  expect(await shown()).toHaveLength(left.length + 1)
+  // As every new repository once had it, between lines of the user's.
+  project.write({ '.git/info/exclude': `/build/\n# mine\n\n/build/\n/.tmp_build/\n${marker}\n` })
+  expect(await shown()).toEqual([])
+  project.write({ '.git/info/exclude': `# mine\n\n/build/\n/.tmp_build/\n${marker}\n` })
+  expect((await shown()).sort()).toEqual(left)
+})
+
 test('discarding a name with brackets touches no other file, and tells the editor', async () => {
   const { project, root, sent } = freshProject({ 'a[1].txt': 'old', 'a1.txt': 'old' })
   project.init().commit().write({ 'a[1].txt': 'new', 'a1.txt': 'new' })

@@ -12,6 +12,7 @@ import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 import type { GitRunResult } from '../run/runGit.ts'
 import { isInWorkspace } from '../trust.ts'
+import { mendExclude } from './excludeOutput.ts'
 import { followRepo } from './followRepo.ts'
 import { guessPlainRepo } from './guessPlainRepo.ts'
 import { type Look, lookSafely, lookWithout } from './lookSafely.ts'
@@ -44,7 +45,9 @@ export async function readRepoView(runner: GitRunner, projectDir: string): Promi
   if (resolve(root) === parse(resolve(root)).root) {
     return { ok: false, reason: 'error', detail: say('git.status.driveRoot', { root }) }
   }
-  const isConfirmed = earlyStatus && samePath(guess.gitDir, gitDir) && samePath(guess.repo.root, root)
+  const isMended = mendExclude(root, gitDir)
+  const isConfirmed =
+    earlyStatus && !isMended && samePath(guess.gitDir, gitDir) && samePath(guess.repo.root, root)
   const run = await (isConfirmed ? earlyStatus : lookSafely(repo, STATUS))
   if (!run.ok) return failureOf(run)
   return {
