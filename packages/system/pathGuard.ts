@@ -23,6 +23,13 @@ export function validateWithin(root: string, path: string): string {
   return resolved
 }
 
+/** The same for what is to be deleted or renamed: a link there may lead anywhere, since it is not followed. */
+export function validateEntry(root: string, path: string): string {
+  const resolved = resolve(path)
+  validateWithin(root, dirname(resolved))
+  return resolved
+}
+
 /** The same test as a question. */
 export function staysWithin(root: string, path: string): boolean {
   try {
@@ -107,7 +114,7 @@ function resolveExisting(realPath: (path: string) => string, path: string): stri
   }
 }
 
-function isLink(path: string): boolean {
+export function isLink(path: string): boolean {
   try {
     return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
   } catch {

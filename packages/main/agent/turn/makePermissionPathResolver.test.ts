@@ -1,4 +1,4 @@
-import { existsSync, realpathSync, symlinkSync } from 'node:fs'
+import { existsSync, realpathSync, symlinkSync, unlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { toolsAt } from '../tools/testing/toolsAt.ts'
 import { makePermissionPathResolver, whyPathRefused } from './makePermissionPathResolver.ts'
@@ -23,6 +23,16 @@ test.each([
   expect(existsSync(at(written))).toBe(false)
   await call(name, args)
   expect(judged).toBe(realpathSync(at(written)))
+})
+
+test('the deletion of a link is judged by where the link is, not by where it leads', () => {
+  const { at, workspace } = toolsAt({ 'app/.git/HEAD': '' })
+  const judge = makePermissionPathResolver({ workspacePath: realpathSync(workspace), projectPath: '' })
+  for (const target of [at('app/.git'), '/etc/hosts']) {
+    symlinkSync(target, at('app/link'))
+    expect(judge('delete_file', { file_path: 'app/link' })).toBe(`${realpathSync(at('app'))}/link`)
+    unlinkSync(at('app/link'))
+  }
 })
 
 test('a command is judged in its folder', () => {

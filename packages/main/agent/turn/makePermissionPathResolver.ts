@@ -2,11 +2,12 @@
  * Which file a call would really write, with every link on the way followed, or in which folder its command would run: the
  * permission policy goes by that.
  */
+import { basename, dirname, join } from 'node:path'
 import { COMMAND_TOOLS, FILE_TOOLS, toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
-import { canonicalTargetPath } from '@larkspan/system/pathGuard.ts'
+import { canonicalTargetPath, isLink } from '@larkspan/system/pathGuard.ts'
 import { trimmedArg } from '../../base/tools/toolArgs.ts'
 import type { ToolScope } from '../../base/tools/toolContext.ts'
 import { targetIn } from '../../workspace/project/fileOperations.ts'
@@ -37,7 +38,10 @@ export function whyPathRefused(scope: Scope, name: string, args: Fields): string
 
 /** It reads the arguments just as the tools do: to `add_file`, " .git/config" means ".git/config". */
 function makeTargetResolver(scope: Scope): (name: string, args: Fields) => string | undefined {
-  const { resolvePath, resolveProjectName } = makePathHelpers(scope.workspacePath, scope.rootName)
+  const { resolvePath, resolveEntry, resolveProjectName } = makePathHelpers(
+    scope.workspacePath,
+    scope.rootName,
+  )
   return (name, args) => {
     // The agent may have opened another product meanwhile.
     if (toolFacts(name)?.does === 'proposes') {
@@ -48,8 +52,13 @@ function makeTargetResolver(scope: Scope): (name: string, args: Fields) => strin
     if (!isCommand && (!path || !FILE_TOOLS.includes(name))) return undefined
     if (name === 'run_test') return resolvePath(trimmedArg(args.subpath) || scope.projectPath)
     if (isCommand) return resolvePath(trimmedArg(args.cwd))
+    if (name === 'delete_file') return placeOf(resolveEntry(path))
     if (name !== 'add_file') return canonicalTargetPath(resolvePath(path))
     const project = resolveProjectName(trimmedArg(args.sketch_name))
     return project && canonicalTargetPath(targetIn(project, path))
   }
 }
+
+/** A deletion does not follow a link. */
+const placeOf = (path: string) =>
+  isLink(path) ? join(canonicalTargetPath(dirname(path)), basename(path)) : canonicalTargetPath(path)

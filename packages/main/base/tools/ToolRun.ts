@@ -57,5 +57,7 @@ export interface ToolRun extends ToolRunOptions {
   knownTexts: Map<string, string>
   /** The full path; throws "Access denied: …" when it leaves the workspace. */
   resolvePath(written: string): string
+  /** The same for what is to be deleted: a link there may lead anywhere, since it alone goes. */
+  resolveEntry(written: string): string
   resolveProjectName(name: string): string | undefined
 }

@@ -6,7 +6,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { isInoFile } from '@larkspan/core/project/projectParser.ts'
 import { listNames } from '@larkspan/system/lookAround.ts'
 import { mayBeHeld, movePath } from '@larkspan/system/movePath.ts'
-import { validateWithin } from '@larkspan/system/pathGuard.ts'
+import { validateEntry, validateWithin } from '@larkspan/system/pathGuard.ts'
 import { moveToTrash } from '../../base/moveToTrash.ts'
 import { say } from '../../base/say.ts'
 import { moveEncodings } from './encoding.ts'
@@ -105,9 +105,9 @@ export const targetIn = (folder: string, path: string): string =>
 /** The name counts with its blanks: "src " may stand beside "src". */
 function entryIn(folder: string, path: string): string {
   assertSafeRelativePath(path)
-  const target = validateWithin(folder, join(folder, path.replaceAll('\\', '/')))
-  if (target === resolve(folder)) throw new Error(say('file.pathIsProject'))
-  return target
+  const target = join(folder, path.replaceAll('\\', '/'))
+  if (resolve(target) === resolve(folder)) throw new Error(say('file.pathIsProject'))
+  return validateEntry(folder, target)
 }
 
 const examine = (path: string) => lstatSync(path, { bigint: true, throwIfNoEntry: false })

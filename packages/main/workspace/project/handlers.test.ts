@@ -258,6 +258,18 @@ describe('files', () => {
     expect(fs.readdirSync(projectPath)).toEqual(['src'])
   })
 
+  test('a link that leads out of the project can be renamed and deleted, and its target stays', async () => {
+    const { home, projectPath, at } = setUp({ 'a.h': '' })
+    const theirs = join(home, 'theirs')
+    fs.mkdirSync(join(theirs, 'src'), { recursive: true })
+    fs.symlinkSync(theirs, at('link'))
+    const remove = (relPath: string) => ask('project:deleteFile', { projectPath, relPath, isForGood: true })
+    await expect(remove('link/src')).rejects.toThrow('Access denied')
+    await ask('project:renameFile', { projectPath, oldRel: 'link', newRel: 'lib' })
+    await remove('lib')
+    expect([fs.readdirSync(projectPath), fs.readdirSync(theirs)]).toEqual([['a.h'], ['src']])
+  })
+
   test.runIf(process.platform === 'linux')(
     'what is deleted lies in the trash, or stays without one',
     async () => {

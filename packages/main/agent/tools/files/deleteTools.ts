@@ -34,7 +34,7 @@ export const deleteFileTool: AgentTool = {
   ),
   run(args, run) {
     const written = trimmedArg(args.file_path)
-    const path = NAMES_NOTHING.includes(written) ? undefined : run.resolvePath(written)
+    const path = NAMES_NOTHING.includes(written) ? undefined : run.resolveEntry(written)
     if (!path || isWorkspace(path, run))
       return invalidArgsError('delete_file', say('delete.badFile'), say('delete.whichFile'))
     const stat = examine(path)
@@ -64,7 +64,7 @@ export const deleteFolderTool: AgentTool = {
     const written = trimmedArg(args.folder)
     if (NAMES_NOTHING.includes(written))
       return invalidArgsError('delete_folder', say('delete.badFolder'), say('delete.whichFolder'))
-    const path = run.resolvePath(written)
+    const path = run.resolveEntry(written)
     if (isWorkspace(path, run)) return toolError(say('delete.workspace'))
     if (!examine(path).isDirectory()) return toolError(say('delete.notFolder', { path }))
 

@@ -182,7 +182,7 @@ test.skipIf(process.platform === 'win32')(
       'delete_folder',
       'create_project',
     ]) {
-      const args = { subpath: 'out', pattern: '*', file_path: 'out/key', folder: 'out', name: 'new' }
+      const args = { subpath: 'out', pattern: '*', file_path: 'out/key', folder: 'out/in', name: 'new' }
       expect(await call(tool, args)).toMatch(/^Error: Access denied/)
     }
     expect(await call('search_files', { pattern: 'secret' })).toMatch(/^No matches/)
