@@ -107,6 +107,10 @@ export const gitMessages = {
     '这个目录所在仓库的根是盘根（{root}），展示它会把整块盘列出来。请改用更内层的目录，或为项目单独建一个仓库。',
     'The repository containing this folder has a drive root ({root}) as its top level, so listing it would list an entire disk. Use a folder further in, or create a separate repository for this project.',
   ],
+  'git.status.filesElsewhere': [
+    '这个仓库的文件不在这个文件夹里，而在 {root}（由仓库的 core.worktree 设置指定）。这种仓库请在终端里使用。',
+    'The files of this repository do not lie in this folder but in {root}, as its setting core.worktree says. Use such a repository in a terminal.',
+  ],
 
   'git.err.statusRead': ['读取仓库状态失败', 'Failed to read the repository status'],
   'git.err.targetOutside': [

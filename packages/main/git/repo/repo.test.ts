@@ -543,6 +543,18 @@ git lfs pre-push "$@"
     expect(existsSync(home.path('ran'))).toBe(false)
   })
 
+  test.each([false, true])(
+    'where the files of a repository lie elsewhere, in another one too (%s), it says where',
+    async (isRepo) => {
+      const { workspace, project, root } = freshProject({ a: '' })
+      const elsewhere = new Folder(`${workspace}/Elsewhere`, { b: '' })
+      if (isRepo) elsewhere.init()
+      project.init().git('config', 'core.worktree', elsewhere.root)
+      const detail = say('git.status.filesElsewhere', { root: elsewhere.root })
+      expect(await git.status(root)).toEqual({ ok: false, reason: 'error', detail })
+    },
+  )
+
   test("another user's repository is not offered for initialising", async () => {
     const { project, root } = freshProject()
     project.init()

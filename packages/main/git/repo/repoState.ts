@@ -1,9 +1,10 @@
 /** Which repository a folder belongs to, what has changed in it, and where its branch stands. */
-import { parse, resolve } from 'node:path'
+import { join, parse, resolve } from 'node:path'
 import type { BranchState } from '@larkspan/core/git/remote.ts'
 import type { GitQuery, GitQueryFailure, RepoView } from '@larkspan/core/git/repository.ts'
 import { parseStatusV2 } from '@larkspan/core/git/status.ts'
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
+import { isFile } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { getCurrentWorkspacePath } from '../../workspace/project/trust.ts'
 import { failureText } from '../gitOutput.ts'
@@ -44,6 +45,9 @@ export async function readRepoView(runner: GitRunner, projectDir: string): Promi
   const { root } = repo
   if (resolve(root) === parse(resolve(root)).root) {
     return { ok: false, reason: 'error', detail: say('git.status.driveRoot', { root }) }
+  }
+  if (!isFile(join(root, '.git')) && !samePath(join(root, '.git'), gitDir)) {
+    return { ok: false, reason: 'error', detail: say('git.status.filesElsewhere', { root }) }
   }
   const isMended = mendExclude(root, gitDir)
   const isConfirmed =
