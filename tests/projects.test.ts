@@ -109,6 +109,13 @@ test('files and folders are added, renamed and deleted, and their tabs follow', 
   await page.keyboard.press('Enter')
   await expect.poll(() => rows(page)).toEqual(['docs', 'Pump.ino'])
 
+  symlinkSync(home.workspace, join(folder, 'others'))
+  await fromMenu(page, 'others', 'Delete')
+  await page.getByText(tApp('explorer.confirmDeleteLink', 'en', { name: 'others' })).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => rows(page)).toEqual(['docs', 'Pump.ino'])
+  expect(existsSync(join(folder, 'Pump.ino'))).toBe(true)
+
   await button(page, tApp('explorer.closeProject')).click()
   await button(page, tApp('file.openProject')).waitFor()
   expect(['src', 'core'].filter((name) => existsSync(join(folder, name)))).toEqual([])

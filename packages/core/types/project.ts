@@ -29,6 +29,7 @@ export interface ProjectFileEntry {
   size: number
   /** True only for entries that stand for empty folders. */
   isDir: boolean
+  isLink?: boolean
 }
 
 /** One batch of changes that other programs made in the project's folder. */

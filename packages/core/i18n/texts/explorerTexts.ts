@@ -40,6 +40,10 @@ export const explorerTexts = {
     '删除文件夹「{name}」及其全部内容？',
     'Delete folder "{name}" and all its contents?',
   ],
+  'explorer.confirmDeleteLink': [
+    '删除链接「{name}」？它指向的内容会保留。',
+    'Delete the link "{name}"? What it leads to stays.',
+  ],
   'explorer.confirmDeleteForGood': [
     '「{name}」无法移入系统回收站。要永久删除吗？此操作无法撤销。',
     '"{name}" cannot be moved to the system\'s trash. Delete it for good? This cannot be undone.',

@@ -31,9 +31,10 @@ async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntr
     const { name } = child
     const relativePath = prefix + name
     const path = root + relativePath
+    const isLink = child.isSymbolicLink() || undefined
     // What lies on another computer is shown, but not looked at: a stranger's link would have Windows sign in there.
-    if (child.isSymbolicLink() && shareBehind(path)) {
-      found.push([{ name, path, relativePath, size: 0, isDir: true }])
+    if (isLink && shareBehind(path)) {
+      found.push([{ name, path, relativePath, size: 0, isDir: true, isLink }])
       continue
     }
     const stat = statOf(path) // nothing for a dangling link, or a file that a build has just removed
@@ -42,7 +43,7 @@ async function scanFolder(root: string, prefix: string): Promise<ProjectFileEntr
     const inside = child.isDirectory() ? await scanFolder(root, relativePath + sep).catch(() => []) : []
     const isDir = stat.isDirectory()
     found.push(
-      inside.length > 0 ? inside : [{ name, path, relativePath, size: isDir ? 0 : stat.size, isDir }],
+      inside.length > 0 ? inside : [{ name, path, relativePath, size: isDir ? 0 : stat.size, isDir, isLink }],
     )
   }
   return found.flat()

@@ -8,6 +8,7 @@ export interface TreeNode {
   fullPath: string
   /** Only folders have them. */
   children?: TreeNode[]
+  isLink?: boolean
 }
 
 export interface TreeRow {
@@ -34,22 +35,22 @@ export function buildFileTree(projectPath: string, entries: readonly ProjectFile
   const roots: TreeNode[] = []
   const childrenByFolder = new Map([['', roots]])
 
-  function childrenOf(relPath: string): TreeNode[] {
+  function childrenOf(relPath: string, isLink?: boolean): TreeNode[] {
     let children = childrenByFolder.get(relPath)
     if (!children) {
       children = []
       childrenByFolder.set(relPath, children)
       const name = relPath.slice(relPath.lastIndexOf('/') + 1)
       const fullPath = `${toSlashes(projectPath)}/${relPath}`
-      childrenOf(slashParent(relPath)).push({ name, relPath, fullPath, children })
+      childrenOf(slashParent(relPath)).push({ name, relPath, fullPath, children, isLink })
     }
     return children
   }
 
-  for (const { name, path, relativePath, isDir } of entries) {
+  for (const { name, path, relativePath, isDir, isLink } of entries) {
     const relPath = toSlashes(relativePath)
-    if (isDir) childrenOf(relPath)
-    else childrenOf(slashParent(relPath)).push({ name, relPath, fullPath: path })
+    if (isDir) childrenOf(relPath, isLink)
+    else childrenOf(slashParent(relPath)).push({ name, relPath, fullPath: path, isLink })
   }
   for (const children of childrenByFolder.values())
     children.sort((a, b) => rankOf(a) - rankOf(b) || byName(a.name, b.name))

@@ -56,9 +56,8 @@ export async function deleteEntry(node: TreeNode): Promise<boolean> {
     .filter((tab) => tab.dirty)
     .map((tab) => tab.fileName)
     .join(t('common.listSeparator'))
-  const question = t(node.children ? 'explorer.confirmDeleteFolder' : 'explorer.confirmDeleteFile', {
-    name: node.name,
-  })
+  const kind = node.isLink ? 'Link' : node.children ? 'Folder' : 'File'
+  const question = t(`explorer.confirmDelete${kind}`, { name: node.name })
   const warning = names && `\n\n${t('explorer.deleteLosesEdits', { names })}`
   const { project } = editorStore.getState()
   if (!project || !(await askToConfirm(t('explorer.delete'), question + warning))) return false
