@@ -14,6 +14,7 @@ const KINDS: Record<string, string> = {
   servo: 'servo',
   buzzer: 'buzzer',
   sonar: 'hc-sr04',
+  light: 'photoresistor-sensor',
   rgb: 'rgb-led',
   digit: '7segment',
   bb: 'breadboard-mini',
@@ -250,6 +251,16 @@ test.each([
     [/^led: the simulator cannot follow/],
   ],
   [
+    'an LED that a pin feeds and a knob with two wires dims',
+    ['uno:9 r:1', 'r:2 knob:SIG', 'knob:VCC led:A', 'led:C uno:GND.1'],
+    [/^led: the simulator cannot follow/],
+  ],
+  [
+    'a knob behind a button',
+    ['knob:VCC uno:5V', 'knob:GND uno:GND.1', 'knob:SIG btn:1.l', 'btn:2.l uno:A0'],
+    [/^knob: the simulator cannot follow/],
+  ],
+  [
     'a knob whose other half is a resistor',
     ['knob:VCC uno:5V', 'knob:SIG uno:A0', 'uno:A0 r:1', 'r:2 uno:GND.1'],
     [/^knob: the simulator cannot follow/],
@@ -275,6 +286,18 @@ test.each([
     ['servo:PWM uno:9', 'servo:V+ uno:RESET', 'servo:GND uno:GND.1'],
     [/^servo: V\+ is wired to RESET, which does not/],
   ],
+  [
+    'a light sensor with its analog output and its supply exchanged',
+    ['light:AO uno:5V', 'light:VCC uno:A0', 'light:GND uno:GND.1'],
+    [/^light: AO is wired to the supply or GND/],
+  ],
+  [
+    'a light sensor with its digital output and its ground exchanged',
+    ['light:DO uno:GND.1', 'light:VCC uno:5V', 'light:GND uno:2'],
+    [/^light: DO is wired to the supply or GND/],
+  ],
+  ['a light sensor that tells nothing', ['light:VCC uno:5V', 'light:GND uno:GND.1'], [/^light: .* to AO/]],
+  ['a light sensor with one output', ['light:DO uno:2', 'light:VCC uno:5V', 'light:GND uno:GND.1'], []],
   ['a servo on 3.3 V', ['servo:PWM uno:9', 'servo:V+ uno:3.3V', 'servo:GND uno:GND.1'], []],
   [
     'a sensor that a signal pin feeds',

@@ -28,13 +28,15 @@ const SUPPLIES = [
   { names: ['VCC', 'V+', 'VIN', '3V3'], level: true },
 ]
 
-/** Without these a part does nothing. On the I2C bus they have a word of their own. */
-const SIGNALS = ['PWM', 'TRIG', 'ECHO', 'SDA']
+/** Without one of each a part does nothing. On the I2C bus they have a word of their own. */
+const SIGNALS = [['PWM'], ['TRIG'], ['ECHO'], ['SDA'], ['AO', 'DO']]
 
 export const I2C_LINES = [
   { line: 'SDA', otherName: 'DATA', fixed: 'A4' },
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
 ]
+
+const KNOB = 'wokwi-potentiometer'
 
 /** What LEDs bear beyond the voltage that they need. */
 const SPARE_VOLTS = 0.5
@@ -54,12 +56,12 @@ export function circuitFaults(
       ...joinedPins(netlist),
       ...unknownBoardPins(netlist),
       ...parts.flatMap((part) => buttonFaults(netlist, part)),
-      ...parts.flatMap(supplyFaults),
+      ...parts.flatMap((part) => supplyFaults(netlist, part)),
       ...parts.flatMap(knobFaults),
       ...parts.flatMap(openLegFaults),
       ...parts.flatMap(ledFaults),
       ...parts.flatMap(commonPinFaults),
-      ...parts.flatMap((part) => lostPins(netlist, part)),
+      ...parts.flatMap((part) => lostFaults(netlist, part)),
       ...analogPins.flatMap(dividerFaults),
       ...i2cFaults(parts),
     )
@@ -135,17 +137,21 @@ function isFirstOfRow(netlist: Netlist, { id, pins }: Pick<CircuitPart, 'id' | '
 }
 
 /** What a real part would lack. */
-function supplyFaults({ id, type, pins, i2cReady }: CircuitPart): Fault[] {
-  const signals = i2cReady === undefined ? SIGNALS.filter((name) => name in pins) : []
-  // Without a signal it may be a circuit of its own, such as a knob that dims a lamp.
+function supplyFaults(netlist: Netlist, part: CircuitPart): Fault[] {
+  const { id, type, pins, i2cReady } = part
+  const signals = i2cReady === undefined ? SIGNALS.filter(([name]) => name! in pins) : []
+  // Without a signal it may be a circuit of its own. A knob that dims a lamp needs only two wires.
   if (!Object.values(pins).some(({ boardPin, isWired }) => boardPin || (isWired && signals.length > 0)))
     return []
-  const missing = [...SUPPLIES.map(({ names }) => names), ...signals.map((name) => [name])].flatMap(
-    (names) => (names.some((name) => pins[name]?.isWired) ? [] : nameOpen(pins, names)),
+  if (type === KNOB && typesBesideLostPins(netlist, part).length > 0) return []
+  const missing = [...SUPPLIES.map(({ names }) => names), ...signals].flatMap((names) =>
+    names.some((name) => pins[name]?.isWired) ? [] : nameOpen(pins, names),
   )
-  const silenced = signals.filter((name) => pins[name]!.railLevel !== undefined && !pins[name]!.boardPin)
+  const silenced = signals
+    .flat()
+    .filter((name) => pins[name]!.railLevel !== undefined && !pins[name]!.boardPin)
   // With a resistor from its middle pin to a rail, a knob needs only one end.
-  const isHalf = type === 'wokwi-potentiometer' && (pins.SIG!.power || pins.SIG!.ground)
+  const isHalf = type === KNOB && (pins.SIG!.power || pins.SIG!.ground)
   const faults = [
     ['wiring.notFollowed', isHalf ? missing : []],
     ['wiring.wrongPole', swappedPoles({ type, pins })],
@@ -161,7 +167,7 @@ function supplyFaults({ id, type, pins, i2cReady }: CircuitPart): Fault[] {
 
 /** Either end of a knob may be the high one. */
 const swappedPoles = ({ type, pins }: Pick<CircuitPart, 'type' | 'pins'>) =>
-  type === 'wokwi-potentiometer'
+  type === KNOB
     ? []
     : SUPPLIES.flatMap(({ names, level }) => names.filter((name) => pins[name]?.railLevel === !level))
 
@@ -170,7 +176,7 @@ export function isPowerless({ type, pins }: CircuitPart): boolean {
   const isDead = SUPPLIES.some(
     ({ names }) => names.some((name) => pins[name]?.deadEnd) && !names.some((name) => pins[name]?.isWired),
   )
-  return type !== 'wokwi-potentiometer' && (isDead || swappedPoles({ type, pins }).length > 0)
+  return type !== KNOB && (isDead || swappedPoles({ type, pins }).length > 0)
 }
 
 /** Of pins that mean the same to a part, the one to name where none has a wire that is of use. */
@@ -186,7 +192,7 @@ const openPins = (id: string, pins: CircuitPart['pins'], names: string[]): Fault
 
 /** Turned to its end, a knob joins its middle pin with that end. */
 function knobFaults({ id, type, pins }: CircuitPart): Fault[] {
-  if (type !== 'wokwi-potentiometer') return []
+  if (type !== KNOB) return []
   const [middle, ...ends] = [pins.SIG!, pins.VCC!, pins.GND!].map(({ railLevel }) => railLevel)
   return middle !== undefined && ends.includes(!middle) ? [['wiring.shortWhenTurned', { id }]] : []
 }
@@ -249,18 +255,23 @@ function ledFaults(part: CircuitPart): Fault[] {
 }
 
 /** These have a word of their own, or stand in the way of an LED, which has it. */
-const NEVER_LOST = ['wokwi-led', 'wokwi-pushbutton', 'wokwi-resistor', 'wokwi-potentiometer']
+const NEVER_LOST = ['wokwi-led', 'wokwi-pushbutton', 'wokwi-resistor']
 
-/** A signal that neither reaches the board nor gets lost in an unknown part, which is named anyway. */
-function lostPins(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[] {
-  if (NEVER_LOST.includes(type)) return []
-  const isLost = Object.entries(pins).some(([name, { isWired, boardPin, power, ground }]) => {
-    const types = peersOf(netlist, `${id}:${name}`).map((pin) => typeOf(netlist, pin))
-    const isKnown = types.every((other) => findCatalogEntry(other) && !isBoardType(other))
-    return isWired && !boardPin && !power && !ground && isKnown
-  })
-  return isLost ? [['wiring.notFollowed', { id }]] : []
+function lostFaults(netlist: Netlist, part: CircuitPart): Fault[] {
+  if (NEVER_LOST.includes(part.type)) return []
+  const beside = typesBesideLostPins(netlist, part)
+  // A knob stands in the way of an LED too, but a button may part it from its board pin.
+  const isNamed = part.type === KNOB ? beside.includes('wokwi-pushbutton') : beside.length > 0
+  return isNamed ? [['wiring.notFollowed', { id: part.id }]] : []
 }
+
+/** Beside pins whose signal neither reaches the board nor gets lost in an unknown part, which is named anyway. */
+const typesBesideLostPins = (netlist: Netlist, { id, pins }: CircuitPart): string[] =>
+  Object.entries(pins).flatMap(([name, { isWired, boardPin, power, ground }]) => {
+    if (!isWired || boardPin || power || ground) return []
+    const types = peersOf(netlist, `${id}:${name}`).map((pin) => typeOf(netlist, pin))
+    return types.every((other) => findCatalogEntry(other) && !isBoardType(other)) ? types : []
+  })
 
 /** Through a resistor from another signal pin comes what only the sketch knows. */
 function dividerFaults({ boardPin: id, junction }: AnalogPin): Fault[] {
