@@ -15,6 +15,7 @@ const KINDS: Record<string, string> = {
   buzzer: 'buzzer',
   sonar: 'hc-sr04',
   light: 'photoresistor-sensor',
+  dht: 'dht22',
   rgb: 'rgb-led',
   digit: '7segment',
   bb: 'breadboard-mini',
@@ -141,6 +142,8 @@ test('a part without power or with its poles swapped is named, a knob in a circu
     expect.stringMatching(/^servo2: wired to the wrong pole of the supply at GND, V\+/),
   ])
 })
+
+const powered = (...ids: string[]) => ids.flatMap((id) => [`${id}:VCC uno:5V`, `${id}:GND uno:GND.1`])
 
 const lit = ['uno:13 r:1', 'r:2 led:A', 'led:C uno:GND.1']
 
@@ -298,6 +301,38 @@ test.each([
   ],
   ['a light sensor that tells nothing', ['light:VCC uno:5V', 'light:GND uno:GND.1'], [/^light: .* to AO/]],
   ['a light sensor with one output', ['light:DO uno:2', 'light:VCC uno:5V', 'light:GND uno:GND.1'], []],
+  [
+    'a knob and a light sensor at one pin, which the board has twice',
+    [...powered('knob', 'light'), 'knob:SIG uno:A4', 'light:AO uno:A4.2'],
+    [/^knob:SIG, light:AO: their signals meet at pin A4/],
+  ],
+  [
+    'two thermometers and a button at one pin',
+    [...powered('dht1', 'dht2'), 'dht1:SDA uno:2', 'dht2:SDA dht1:SDA', 'btn:1.r uno:2', 'btn:2.l uno:GND.1'],
+    [/^dht1:SDA, dht2:SDA, btn: their signals meet at pin 2/],
+  ],
+  [
+    'a knob at a pin of the I2C bus',
+    [...powered('lcd', 'knob'), 'lcd:SDA uno:A4', 'lcd:SCL uno:A5', 'knob:SIG uno:A4'],
+    [/^lcd:SDA, knob:SIG: their signals meet at pin A4/],
+  ],
+  [
+    'two knobs that resistors join',
+    [...powered('knob1', 'knob2'), 'knob1:SIG r1:1', 'knob2:SIG r2:1', 'r1:2 uno:A0', 'r2:2 uno:A0'],
+    [/^knob1:SIG, knob2:SIG: the simulator cannot follow/],
+  ],
+  [
+    'pins that may be shared',
+    [
+      ...powered('lcd1', 'lcd2', 'sonar1', 'sonar2', 'dht'),
+      ...['lcd1:SDA uno:A4', 'lcd1:SCL uno:A5', 'lcd2:SDA uno:A4', 'lcd2:SCL uno:A5'],
+      ...['sonar1:TRIG uno:7', 'sonar1:ECHO uno:7', 'sonar2:TRIG uno:7', 'sonar2:ECHO uno:8'],
+      ...['dht:SDA uno:4', 'r1:1 uno:4', 'r1:2 uno:5V'],
+      ...['btn1:1.l uno:2', 'btn1:2.l uno:GND.1', 'btn2:1.l uno:2', 'btn2:2.l uno:GND.1', 'r2:1 uno:2'],
+      ...['r2:2 led:A', 'led:C uno:GND.1'],
+    ],
+    [],
+  ],
   ['a servo on 3.3 V', ['servo:PWM uno:9', 'servo:V+ uno:3.3V', 'servo:GND uno:GND.1'], []],
   [
     'a sensor that a signal pin feeds',

@@ -31,6 +31,9 @@ const SUPPLIES = [
 /** Without one of each a part does nothing. On the I2C bus they have a word of their own. */
 const SIGNALS = [['PWM'], ['TRIG'], ['ECHO'], ['SDA'], ['AO', 'DO']]
 
+/** By these a part tells the sketch something. */
+const SOURCES = ['SIG', 'AO', 'DO', 'ECHO', 'SDA', 'DATA', 'SCL', 'CLK']
+
 export const I2C_LINES = [
   { line: 'SDA', otherName: 'DATA', fixed: 'A4' },
   { line: 'SCL', otherName: 'CLK', fixed: 'A5' },
@@ -56,6 +59,7 @@ export function circuitFaults(
       ...joinedPins(netlist),
       ...unknownBoardPins(netlist),
       ...parts.flatMap((part) => buttonFaults(netlist, part)),
+      ...sharedPins(parts),
       ...parts.flatMap((part) => supplyFaults(netlist, part)),
       ...parts.flatMap(knobFaults),
       ...parts.flatMap(openLegFaults),
@@ -124,6 +128,33 @@ function buttonFaults(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[
   const joinsPins = levels.every((level) => level === undefined) && one.boardPin && other.boardPin
   const isFollowed = (!joinsPins || one.boardPin === other.boardPin) && !isFirstOfRow(netlist, { id, pins })
   return isFollowed ? [] : [['wiring.notFollowed', { id }]]
+}
+
+/**
+ * What gives a signal pin its level needs that pin for itself. Buttons do not disturb one another, nor do parts on the
+ * I2C bus: each speaks only when it is called.
+ */
+function sharedPins(parts: CircuitPart[]): Fault[] {
+  const sources = parts.flatMap(({ id, type, pins, i2cReady }) => {
+    const isButton = type === 'wokwi-pushbutton'
+    const names = isButton ? ['1.l', '2.l'] : SOURCES.filter((name) => name in pins)
+    return names.flatMap((name) => {
+      const { boardPin, directPin } = pins[name]!
+      const end = isButton ? id : `${id}:${name}`
+      const source = isButton ? 'buttons' : i2cReady === undefined ? end : 'bus'
+      return boardPin ? { end, source, boardPin, isDirect: directPin === boardPin } : []
+    })
+  })
+  return [...Map.groupBy(sources, ({ boardPin }) => boardPin)].flatMap(([pin, met]): Fault[] => {
+    if (new Set(met.map(({ source }) => source)).size < 2) return []
+    const id = [...new Set(met.map(({ end }) => end))].join(', ')
+    // Resistors would mix their voltages.
+    return [
+      met.every(({ isDirect }) => isDirect)
+        ? ['wiring.sharedPin', { id, pin }]
+        : ['wiring.notFollowed', { id }],
+    ]
+  })
 }
 
 /** Between its signal pin and a rail there is another button, of which it does not know whether it is pressed. */

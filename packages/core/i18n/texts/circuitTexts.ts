@@ -63,6 +63,10 @@ export const circuitTexts = {
     '{pins} 用导线直接连在一起：仿真算不出这种接法；实物上，其中作为输出的引脚可能烧坏（拆掉它们之间的导线）',
     '{pins} are joined by wires alone: the simulator cannot follow that, and on a real board a pin that is an output may burn out (take away the wire between them)',
   ],
+  'wiring.sharedPin': [
+    '{id}：它们的信号都接到引脚 {pin}，互相干扰，程序读不到其中任何一个的真实值（让它们各用一个引脚）',
+    '{id}: their signals meet at pin {pin} and disturb each other, so the sketch can read none of them there (give each a pin of its own)',
+  ],
   'wiring.shortWhenTurned': [
     '{id}：SIG 直接接在电源上，旋到头就会短路（SIG 应接模拟引脚）',
     '{id}: SIG is wired to the supply, so turned to one end it is a short circuit (SIG belongs to an analog pin)',
