@@ -15,11 +15,23 @@ const START_UP_CYCLES = 0.065 * CLOCK_HZ
 export type Eeprom = avr.EEPROMBackend
 export const blankEeprom = (): Eeprom => new avr.EEPROMMemoryBackend(EEPROM_BYTES)
 
-/** Those that decide what the pins give out: their levels and directions, and the timers that override them. */
-const PIN_REGISTERS = [
-  ...[avr.timer0Config, avr.timer1Config, avr.timer2Config].map(({ TCCRA }) => TCCRA),
+const SREG = 0x5f
+/**
+ * Those that decide what the pins give out: their levels and directions, and the timers that override them. Besides,
+ * those by which the old run would interrupt the new one.
+ */
+const CLEARED_BY_RESET = [
+  SREG,
+  ...[avr.timer0Config, avr.timer1Config, avr.timer2Config].flatMap(
+    // The high byte of a long counter is written first.
+    ({ TCCRA, TCCRB, TCNT, TIMSK }) => [TCCRA, TCCRB, TCNT + 1, TCNT, TIMSK],
+  ),
   ...[avr.portBConfig, avr.portCConfig, avr.portDConfig].flatMap(({ PORT, DDR }) => [PORT, DDR]),
+  avr.usart0Config.UCSRB,
+  avr.twiConfig.TWCR,
 ]
+/** What must be written to the watchdog's register before it lets itself be switched off. */
+const WATCHDOG_CHANGE = 0x18
 
 export class Chip {
   readonly cpu: avr.CPU
@@ -28,6 +40,7 @@ export class Chip {
   readonly twi: avr.AVRTWI
   readonly #usart: avr.AVRUSART
   readonly #sent: number[] = []
+  #isHeldInReset = false
   /** The next byte is the last. */
   #waiting: number[] = []
 
@@ -56,9 +69,16 @@ export class Chip {
 
   /** Executes that many instructions and answers what the serial port has sent meanwhile. */
   run(instructions: number): number[] {
-    runInstructions(this.cpu, instructions)
+    if (this.#isHeldInReset) this.#standStill(instructions)
+    else runInstructions(this.cpu, instructions)
     this.#offerByte()
     return this.#sent.splice(0)
+  }
+
+  /** For as long as its reset pin is held low the chip stands still. Then the sketch begins anew. */
+  holdInReset(isHeld: boolean): void {
+    if (isHeld && !this.#isHeldInReset) this.cpu.reset()
+    this.#isHeldInReset = isHeld
   }
 
   get isSerialOn(): boolean {
@@ -71,17 +91,28 @@ export class Chip {
     this.#offerByte()
   }
 
+  /** What is wired to it goes on. */
+  #standStill(cycles: number) {
+    for (let done = 0; done < cycles; done++) {
+      this.cpu.cycles++
+      this.cpu.tick()
+    }
+  }
+
   #offerByte() {
     const next = this.#waiting.at(-1)
     if (next !== undefined && this.#usart.writeByte(next)) this.#waiting.pop()
   }
 }
 
-/** The emulator's own reset, which the watchdog causes, leaves the pins and the serial port as they were. */
+/** The emulator's own reset leaves the registers as they were, and forgets what the parts have planned. */
 class Cpu extends avr.CPU {
   override reset(): void {
+    const planned = this['nextClockEvent']
     super.reset()
-    for (const register of [...PIN_REGISTERS, avr.usart0Config.UCSRB]) this.writeData(register, 0)
+    this['nextClockEvent'] = planned
+    for (const register of CLEARED_BY_RESET) this.writeData(register, 0)
+    for (const value of [WATCHDOG_CHANGE, 0]) this.writeData(avr.watchdogConfig.WDTCSR, value)
     // A byte that is being sent, or a measurement, is over before the sketch begins anew.
     if (this.cycles > 0) this.cycles += START_UP_CYCLES
   }

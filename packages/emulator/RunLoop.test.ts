@@ -37,7 +37,11 @@ test("a Mega's firmware is refused, and does not run", async () => {
   const loop = new RunLoop((message) => heard.push(message))
   onTestFinished(() => loop.receive({ type: 'pause' }))
   const hex = await compileSketch('void setup() {}\nvoid loop() {}', 'mega')
-  loop.receive({ type: 'load', hex, circuit: { boards: [], parts: [], analogPins: [], unknownInputs: [] } })
+  loop.receive({
+    type: 'load',
+    hex,
+    circuit: { boards: [], parts: [], analogPins: [], unknownInputs: [], resetPins: [] },
+  })
   loop.receive({ type: 'run' })
   expect(heard).toEqual([{ type: 'loaded', refusal: 'otherChip' }])
 })
@@ -53,7 +57,7 @@ test('input waits for the receiver, and the EEPROM outlives a reset', async () =
   loop.receive({
     type: 'load',
     hex: await firmware,
-    circuit: { boards: [], parts: [], analogPins: [], unknownInputs: [] },
+    circuit: { boards: [], parts: [], analogPins: [], unknownInputs: [], resetPins: [] },
   })
   loop.receive({ type: 'serialIn', bytes: Buffer.from('你好') })
   loop.receive({ type: 'run' })

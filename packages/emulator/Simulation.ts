@@ -1,7 +1,7 @@
 /** One run of a firmware in its circuit, from the moment the power comes on. */
 import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
 import type { CircuitPart, CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
-import { voltsAt } from '@larkspan/core/circuit/currentPaths.ts'
+import { isReset, voltsAt } from '@larkspan/core/circuit/currentPaths.ts'
 import { hasBehaviorModel } from '@larkspan/core/circuit/partCatalog.ts'
 import { AnalogPins } from './AnalogPins.ts'
 import { Chip, type Eeprom } from './Chip.ts'
@@ -22,7 +22,8 @@ export class Simulation {
   readonly #faultFinder: FaultFinder
   readonly #inputs = new Map<string, OnInput>()
   readonly #pressed = new Set<string>()
-  readonly #settleAnalogPins: () => void
+  /** What the user holds down decides what analog inputs read, and whether the board is reset. */
+  readonly #settleButtons: () => void
   /** For each board pin that parts are wired to. */
   readonly #wired: { parts: string[]; changes: number }[] = []
   readonly #i2c: { bus: I2cBus; parts: string[] }
@@ -59,13 +60,14 @@ export class Simulation {
         for (const id of circuit.boards) this.#states.set(id, state)
       },
     })
-    this.#settleAnalogPins = () => {
+    this.#settleButtons = () => {
+      chip.holdInReset(circuit.boards.some(isPressed) || isReset(circuit.resetPins, isPressed))
       for (const { boardPin, junction } of analogPins) {
         const volts = junction && voltsAt(junction, isPressed)
         analog.set(boardPin, volts === undefined ? undefined : (volts / SUPPLY_VOLTS) * ADC_FULL_SCALE)
       }
     }
-    this.#settleAnalogPins()
+    this.#settleButtons()
     this.#countChanges(
       board.pin,
       parts.filter(({ type }) => hasBehaviorModel(type)),
@@ -85,7 +87,7 @@ export class Simulation {
       this.#faultFinder.notePress(partId)
     } else if (input.pressed === false) this.#pressed.delete(partId)
     this.#inputs.get(partId)?.(input)
-    this.#settleAnalogPins()
+    this.#settleButtons()
   }
 
   /** The newest state of each part that has changed since the last call. */

@@ -47,4 +47,6 @@ export interface CircuitSpec {
   analogPins: AnalogPin[]
   /** Signal pins at which only a part that the catalogue lacks could tell the sketch anything. */
   unknownInputs: { id: string; boardPin: string }[]
+  /** What pulls at the boards' wired reset pins. Nothing where the ways are too tangled. */
+  resetPins: (Junction | undefined)[]
 }

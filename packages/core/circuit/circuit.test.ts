@@ -346,6 +346,11 @@ test.each([
   ],
   ['a knob at the analog reference', ['knob:SIG uno:A0', 'knob:VCC uno:AREF', 'knob:GND uno:GND.1'], []],
   ['a reset button', ['btn:1.l uno:RESET', 'btn:2.l uno:GND.1'], []],
+  [
+    'a reset button with both wires on one side',
+    ['btn:1.l uno:RESET', 'btn:1.r uno:GND.1'],
+    [/^RESET is always joined with GND/, /^btn: nothing is wired to its other side/],
+  ],
   ['a button that leads to RESET', ['btn:1.l uno:2', 'btn:2.r uno:RESET'], [/^btn: 2.l is wired to RESET/]],
   ['an input that only a Nano has', ['uno:A6 r1:1', 'r1:2 uno:5V'], [/^A6: the simulator cannot follow/]],
   ['a divider', ['uno:5V r1:1', 'r1:2 uno:A1', 'uno:A1 r2:1', 'r2:2 uno:GND.1'], []],

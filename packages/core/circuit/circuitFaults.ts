@@ -14,7 +14,7 @@ import {
   SUPPLY_VOLTS,
 } from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec } from './CircuitPart.ts'
-import { type CurrentPath, followCurrent, ledVolts, lightBehind, pathsOf } from './currentPaths.ts'
+import { type CurrentPath, followCurrent, isReset, ledVolts, lightBehind, pathsOf } from './currentPaths.ts'
 import { pinNameOf } from './diagram.ts'
 import { type Netlist, peersOf, typeOf } from './netlist.ts'
 import { findCatalogEntry } from './partCatalog.ts'
@@ -49,10 +49,11 @@ type Fault = [text: keyof typeof circuitTexts, values: TextValues]
 /** The most dangerous first. */
 export function circuitFaults(
   netlist: Netlist,
-  { parts, analogPins }: Pick<CircuitSpec, 'parts' | 'analogPins'>,
+  { parts, analogPins, resetPins }: Pick<CircuitSpec, 'parts' | 'analogPins' | 'resetPins'>,
   language?: Language,
 ): string[] {
   const faults = shortCircuits(netlist)
+  if (isReset(resetPins, () => false)) faults.push(['wiring.heldInReset', {}])
   // Another board has other pins, of which nothing is known here.
   if ([...netlist.parts.values()].every(({ type }) => !isBoardType(type) || isSimulatedBoard(type)))
     faults.push(

@@ -44,6 +44,9 @@ export function buildCircuitSpec(
     parts,
     analogPins: findAnalogPins(netlist, parts),
     unknownInputs: findUnknownInputs(netlist),
+    resetPins: wiredBoardPins(netlist)
+      .filter((pin) => isResetPinName(pinNameOf(pin)))
+      .map((pin) => followCurrent(netlist, pin)),
   }
   // What lies there without a wire does not belong to the circuit yet.
   const inUse = parts.filter(({ pins }) => Object.values(pins).some(({ isWired }) => isWired))
@@ -141,12 +144,12 @@ const findUnknownInputs = (netlist: Netlist): CircuitSpec['unknownInputs'] =>
 /** A knob or a sensor gives its pin the voltage by itself. */
 function findAnalogPins(netlist: Netlist, parts: CircuitPart[]): AnalogPin[] {
   const taken = parts.flatMap(({ pins }) => [pins.SIG?.boardPin, pins.AO?.boardPin])
-  const boards = [...netlist.parts.values()].filter(({ type }) => isBoardType(type))
-  return boards
-    .flatMap(({ pins }) => pins)
-    .flatMap((pin) => {
-      const { name, analog } = findBoardPin(pinNameOf(pin)) ?? {}
-      if (!name || analog === undefined || taken.includes(name)) return []
-      return { boardPin: name, junction: followCurrent(netlist, pin) }
-    })
+  return wiredBoardPins(netlist).flatMap((pin) => {
+    const { name, analog } = findBoardPin(pinNameOf(pin)) ?? {}
+    if (!name || analog === undefined || taken.includes(name)) return []
+    return { boardPin: name, junction: followCurrent(netlist, pin) }
+  })
 }
+
+const wiredBoardPins = ({ parts }: Netlist): string[] =>
+  [...parts.values()].filter(({ type }) => isBoardType(type)).flatMap(({ pins }) => pins)

@@ -5,6 +5,7 @@ import {
   isGroundPinName,
   isReferencePinName,
   isSupplyPinName,
+  SUPPLY_VOLTS,
   supplyVoltsOf,
 } from './boardPins.ts'
 import { partIdOf, pinNameOf } from './diagram.ts'
@@ -13,6 +14,7 @@ import { ohmsOf, withDefaultAttrs } from './partAttributes.ts'
 
 /** No voltage can be told where current has so many ways. */
 const MOST_JUNCTIONS = 200
+const RESET_VOLTS = 1
 const CONTACT_OHMS = 0.01
 const RAIL_OHMS = 1e-6
 /** An LED is bright up to the first, and dark from the second on. */
@@ -109,6 +111,10 @@ export const pathsOf = ({ branches, ...end }: Junction): CurrentPath[] =>
 /** The voltage that the rails give to an input. Signal pins count as inputs too. */
 export const voltsAt = (junction: Junction, isPressed: IsPressed): number | undefined =>
   sourceAt(junction, isPressed)?.volts
+
+/** Only something that pulls it low resets a board, which holds that pin high by itself. */
+export const isReset = (resetPins: (Junction | undefined)[], isPressed: IsPressed): boolean =>
+  resetPins.some((junction) => junction && (voltsAt(junction, isPressed) ?? SUPPLY_VOLTS) < RESET_VOLTS)
 
 function sourceAt(
   { volts, branches }: Junction,

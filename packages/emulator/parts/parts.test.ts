@@ -211,6 +211,32 @@ test('a button that joins a pin with what holds it high already changes nothing'
   expect([faultsOf(simulation), simulation.activity]).toEqual([{ liftedButtons: ['pushbutton'] }, undefined])
 })
 
+test.each([
+  ['the red button of the board', 'uno', {}],
+  [
+    'a button at its reset pin',
+    'pushbutton',
+    { pushbutton: '1.l>RESET 2.l>GND', resistor: '1>RESET 2>5V value=10k' },
+  ],
+])('%s ends the run, and the sketch begins anew with all its parts', async (_, button, parts) => {
+  const { simulation, states, runFor } = await powerUp(
+    { ...parts, led: 'A>8 C>GND' },
+    'delay(5); Serial.println(ticks); TIMSK1 = 1; pinMode(8, OUTPUT); digitalWrite(8, HIGH);',
+    'delay(10); Serial.println(ticks > 0);',
+    'volatile int ticks; ISR(TIMER1_OVF_vect) { ticks++; }',
+  )
+  const seen = [undefined, true, false].map((pressed) => {
+    simulation.input(button, { pressed })
+    return [runFor(250).slice(0, 3), states.led]
+  })
+  expect(seen).toMatchObject([
+    [['0', '1', '1'], { value: true }],
+    [[], { value: false }],
+    [['0', '1', '1'], { value: true }],
+  ])
+  expect(faultsOf(simulation)).toEqual({})
+})
+
 test('a button with nothing at its other side closes nothing', async () => {
   const { simulation, runFor } = await powerUp(
     { pushbutton_open: '1.l>2', pushbutton_rail: '2.l>3 1.l>breadboard:tn.1', breadboard: 'tn.2>GND' },

@@ -43,6 +43,10 @@ export const circuitTexts = {
     '短路：{supply} 和 {ground} 用导线直接连在一起，实物会烧坏（拆掉它们之间的导线）',
     'Short circuit: {supply} and {ground} are joined by wires alone, and a real board may burn out (take away the wire between them)',
   ],
+  'wiring.heldInReset': [
+    'RESET 一直和 GND 连着，板子停在复位状态，程序不会运行（拆掉这条连线，或在中间接一个按键）',
+    'RESET is always joined with GND, so the board never starts the sketch (take that wire away, or put a button into it)',
+  ],
   'wiring.shortWhenPressed': [
     '{id}：一按下就短路，电源直接接到 GND（按键的一侧和电源或 GND 之间少了一个电阻）',
     '{id}: pressing it is a short circuit, the supply straight to GND (a resistor is missing between one of its sides and the supply or GND)',
