@@ -2,35 +2,37 @@ import type { ModelContext } from './PartModel.ts'
 
 export const SAMPLE_US = 50_000
 
-/** How strongly a pin has been high and low, on the average: 1 when it was held there all the time. */
-export interface Duty {
-  high: number
-  low: number
+/** The pins between which current flows while one is held high and the other low. One that is missing is a rail. */
+export interface PinPair {
+  high?: string
+  low?: string
 }
 
 /**
- * Answers a function to be called now and every `SAMPLE_US`, which tells the pin's duty over the last `windowUs`. It
- * keeps running totals and no edges, so a pin that toggles without pause costs no memory.
+ * Answers a function to be called now and every `SAMPLE_US`, which tells how strongly current has flowed over the last
+ * `windowUs`, on the average: 1 when both pins were held all the time. It keeps a running total and no edges, so a pin
+ * that toggles without pause costs no memory.
  */
 export function dutyMeter(
   { pin, scheduler }: Pick<ModelContext, 'pin' | 'scheduler'>,
-  boardPin: string,
+  { high, low }: PinPair,
   windowUs: number,
-): () => Duty {
-  const total = { high: 0, low: 0, untilUs: scheduler.nowUs }
-  let strength = pin.strength(boardPin)
+): () => number {
+  const strengthNow = () =>
+    (high ? Math.max(0, pin.strength(high)) : 1) * (low ? Math.max(0, -pin.strength(low)) : 1)
+  const total = { flowed: 0, untilUs: scheduler.nowUs }
+  let strength = strengthNow()
   function addUp() {
-    const spanUs = scheduler.nowUs - total.untilUs
-    if (strength > 0) total.high += strength * spanUs
-    else total.low -= strength * spanUs
-    total.untilUs += spanUs
-    strength = pin.strength(boardPin)
+    const { nowUs } = scheduler
+    total.flowed += strength * (nowUs - total.untilUs)
+    total.untilUs = nowUs
+    strength = strengthNow()
   }
   function totalNow() {
     addUp()
     return { ...total }
   }
-  pin.onStrength(boardPin, addUp)
+  for (const boardPin of new Set([high, low])) if (boardPin) pin.onStrength(boardPin, addUp)
 
   // The totals at which the windows of the coming samples begin.
   const samplesAhead = Math.ceil(windowUs / SAMPLE_US)
@@ -39,7 +41,6 @@ export function dutyMeter(
     const [start, end] = [starts.shift()!, totalNow()]
     scheduler.afterUs(samplesAhead * SAMPLE_US - windowUs, () => starts.push(totalNow()))
     const spanUs = end.untilUs - start.untilUs
-    if (spanUs === 0) return { high: Math.max(0, strength), low: Math.max(0, -strength) }
-    return { high: (end.high - start.high) / spanUs, low: (end.low - start.low) / spanUs }
+    return spanUs === 0 ? strength : (end.flowed - start.flowed) / spanUs
   }
 }

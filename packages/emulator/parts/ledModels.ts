@@ -1,7 +1,7 @@
 /** LEDs as the eye sees them: as bright as the share of the last moment in which they were on. */
 import { SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
 import { type CurrentPath, ledVolts, lightBehind } from '@larkspan/core/circuit/currentPaths.ts'
-import { type Duty, dutyMeter, SAMPLE_US } from './dutyMeter.ts'
+import { dutyMeter, type PinPair, SAMPLE_US } from './dutyMeter.ts'
 import { isCommonCathode, levelAt, type ModelContext, numberAttr, type PartModel } from './PartModel.ts'
 
 const FRAMES_AVERAGED = 8
@@ -16,24 +16,20 @@ export const ledModel: PartModel = (context) => {
   const windowUs = (FRAMES_AVERAGED * 1e6) / numberAttr(part, 'fps')
   const gamma = numberAttr(part, 'gamma')
   const { A, C } = part.paths!
-  const boardPins = new Set([...A, ...C].flatMap(({ end }) => end.boardPin ?? []))
-  const meters = [...boardPins].map((pin) => [pin, dutyMeter(context, pin, windowUs)] as const)
-
-  /** How strongly the leg is held high and low; nothing while no way to the board is closed. */
-  function holdOn(paths: CurrentPath[], duties: Map<string, Duty>) {
-    const path = paths.find(({ buttons }) => buttons.every(isPressed))
-    if (!path) return undefined
-    const { volts = SUPPLY_VOLTS, boardPin } = path.end
-    const duty = boardPin ? duties.get(boardPin)! : { high: Number(volts > 0), low: Number(volts === 0) }
-    return { ...duty, volts, boardPin, drop: path.drop, ohms: path.ohms }
-  }
+  const pinsOf = (paths: CurrentPath[]) => [...new Set(paths.map(({ end }) => end.boardPin))]
+  const meters = pinsOf(A).flatMap((high) =>
+    pinsOf(C).map((low) => ({ high, low, readDuty: dutyMeter(context, { high, low }, windowUs) })),
+  )
 
   function brightness(): number {
-    const duties = new Map(meters.map(([pin, readDuty]) => [pin, readDuty()]))
-    const [anode, cathode] = [holdOn(A, duties), holdOn(C, duties)]
-    if (!anode || !cathode || (anode.boardPin && anode.boardPin === cathode.boardPin)) return 0
-    if (anode.drop + ledVolts(part.attrs) + cathode.drop > anode.volts) return 0
-    return (anode.high * cathode.low * lightBehind(anode.ohms + cathode.ohms)) ** (1 / gamma)
+    const duties = meters.map(({ readDuty, ...pair }) => ({ ...pair, duty: readDuty() }))
+    const [anode, cathode] = [A, C].map((paths) => paths.find(({ buttons }) => buttons.every(isPressed)))
+    if (!anode || !cathode || cathode.end.volts) return 0
+    if (anode.drop + ledVolts(part.attrs) + cathode.drop > (anode.end.volts ?? SUPPLY_VOLTS)) return 0
+    const { duty } = duties.find(
+      ({ high, low }) => high === anode.end.boardPin && low === cathode.end.boardPin,
+    )!
+    return (duty * lightBehind(anode.ohms + cathode.ohms)) ** (1 / gamma)
   }
 
   let shown: { value: boolean; brightness: number } | undefined
@@ -49,10 +45,10 @@ export const ledModel: PartModel = (context) => {
 /** The board's own lights. Its drawing can only show whether they are lit. */
 export function boardModel(board: Pick<ModelContext, 'pin' | 'scheduler' | 'publish'>): void {
   const { scheduler, publish } = board
-  const readDuty = dutyMeter(board, '13', FLICKER_US)
+  const readDuty = dutyMeter(board, { high: '13' }, FLICKER_US)
   let shown: boolean | undefined
   function show() {
-    const led13 = readDuty().high > FAINTEST
+    const led13 = readDuty() > FAINTEST
     if (led13 !== shown) publish({ kind: 'board', ledPower: true, led13 })
     shown = led13
   }
@@ -62,24 +58,33 @@ export function boardModel(board: Pick<ModelContext, 'pin' | 'scheduler' | 'publ
 
 export const rgbLedModel: PartModel = (context) => {
   const { part, scheduler, publish } = context
-  const common = part.pins.COM!
-  // A wire to what the simulation does not know, as to a breadboard's rail, leads where the attribute says.
-  const presumed = common.isWired && !common.boardPin ? !isCommonCathode(part) : undefined
-  const meters = ['R', 'G', 'B'].map((name) => {
+  const { boardPin: common, isWired } = part.pins.COM!
+  const meter = (pair: PinPair) => dutyMeter(context, pair, RGB_WINDOW_US)
+  const channels = ['R', 'G', 'B'].map((name) => {
     const { boardPin } = part.pins[name]!
-    return boardPin ? dutyMeter(context, boardPin, RGB_WINDOW_US) : undefined
+    return boardPin && [meter({ high: common, low: boardPin }), meter({ high: boardPin, low: common })]
   })
+  const commonMeters = [meter({ high: common }), meter({ low: common })]
+  const wasHeld = [false, false]
+
+  /** It is of the kind for which it is wired. Only where the sketch switches its common pin does the attribute tell. */
+  function isCommonAnode(): boolean | undefined {
+    for (const [index, readDuty] of commonMeters.entries()) wasHeld[index] ||= readDuty() > FAINTEST
+    if (common) return wasHeld[0] && !(wasHeld[1] && isCommonCathode(part))
+    // A wire to what the simulation does not know, as to a breadboard's rail, leads where the attribute says.
+    return levelAt(context, 'COM') ?? (isWired ? !isCommonCathode(part) : undefined)
+  }
 
   let shown: number[] | undefined
   scheduler.everyUs(SAMPLE_US, () => {
-    const isCommonHigh = levelAt(context, 'COM') ?? presumed
-    const channels = meters.map((meter) => {
-      const duty = meter?.()
-      return !duty || isCommonHigh === undefined ? 0 : isCommonHigh ? duty.low : duty.high
+    const isAnode = isCommonAnode()
+    const levels = channels.map((meters) => {
+      const [asAnode, asCathode] = meters ? meters.map((readDuty) => readDuty()) : [0, 0]
+      return isAnode === undefined ? 0 : isAnode ? asAnode! : asCathode!
     })
-    if (shown?.every((before, index) => Math.abs(channels[index]! - before) <= VISIBLE_CHANGE)) return
-    shown = channels
-    const [r = 0, g = 0, b = 0] = channels
+    if (shown?.every((before, index) => Math.abs(levels[index]! - before) <= VISIBLE_CHANGE)) return
+    shown = levels
+    const [r = 0, g = 0, b = 0] = levels
     publish({ kind: 'rgb', r, g, b })
   })
 }

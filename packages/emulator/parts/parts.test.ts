@@ -78,6 +78,36 @@ test('an output lights an LED, and so does a pin that is held from outside; a pu
   expect(states.led_held).toMatchObject({ brightness: near(1) })
 })
 
+test('in rows and columns a lamp lights while both its pins are right at the same time', async () => {
+  const { states, runFor } = await powerUp(
+    {
+      resistor_row1: '1>2',
+      resistor_row2: '1>3',
+      led_11: 'A>resistor_row1:2 C>4',
+      led_12: 'A>resistor_row1:2 C>5',
+      led_21: 'A>resistor_row2:2 C>4',
+      led_22: 'A>resistor_row2:2 C>5',
+      'rgb-led_anode': 'COM>2 R>4 G>5',
+      'rgb-led_cathode': 'COM>4 R>2 G>3 common=cathode',
+      'rgb-led_steady': 'COM>6 R>2 G>3',
+    },
+    'DDRD |= 0b1111100;',
+    // The first row with the second column, then the other way round.
+    'PORTD = 0b010100; delay(2); PORTD = 0b101000; delay(2);',
+  )
+  runFor(200)
+  const [lit, half] = [{ brightness: near(0.78) }, near(0.5)]
+  expect(states).toMatchObject({
+    led_11: { value: false },
+    led_12: lit,
+    led_21: lit,
+    led_22: { value: false },
+    'rgb-led_anode': { r: near(0), g: half },
+    'rgb-led_cathode': { r: near(0), g: half },
+    'rgb-led_steady': { r: half, g: half },
+  })
+})
+
 test("the board's own light shows whether pin 13 is high, by an output or from outside", async () => {
   const { simulation, states, runFor } = await powerUp(
     { pushbutton: '1.l>13 2.l>5V', resistor: '1>13 2>GND' },
