@@ -40,8 +40,9 @@ export class PinMonitor {
    */
   strength(pin: string): number {
     const { port, bit } = this.#pins.get(pin)!
-    if (port.held & (1 << bit)) return this.level(pin) ? 1 : -1
-    return this.level(pin) ? PULL_UP_STRENGTH : 0
+    const isHigh = (port.levels & (1 << bit)) !== 0
+    if (port.held & (1 << bit)) return isHigh ? 1 : -1
+    return isHigh ? PULL_UP_STRENGTH : 0
   }
 
   onStrength(pin: string, listener: () => void): void {
