@@ -1,8 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { COMMANDS } from './commands.ts'
 import { keysOf } from './keys.ts'
+import { matchCommands } from './matchCommands.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+test.each(['simulator', 'simulation', '仿真'])(
+  'a search for "%s" leads to the projects that have one',
+  (query) => {
+    const found = matchCommands(COMMANDS, query, (key) => key)
+    expect(found.slice(0, 2).map(({ command }) => command.id)).toEqual(['file.new', 'view.product'])
+  },
+)
 
 test('every key runs the command that shows it', () => {
   const pressed = (keys: string) => {

@@ -90,7 +90,7 @@ export const COMMANDS: Command[] = [
     id: 'file.new',
     title: 'menu.newProject',
     icon: Plus,
-    keywords: 'new project 新建',
+    keywords: 'new project simulator simulation 新建 仿真',
     menu: 'file/open',
     keys: 'Mod+N',
     run() {
@@ -252,7 +252,7 @@ export const COMMANDS: Command[] = [
     id: 'view.product',
     title: 'sidebar.product',
     icon: Package,
-    keywords: 'product factory 产品 看板',
+    keywords: 'product factory simulator simulation 产品 看板 仿真',
     menu: 'view/sidebar',
     run: inLeftPanel(showProductFactory),
   },
