@@ -8,7 +8,7 @@ import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startVirtualBoard } from '../tools/virtual-board/startVirtualBoard.ts'
-import { build, pickDevice, showPluginPanel, verdict } from './support/buildActions.ts'
+import { pickDevice, showPluginPanel, toolbarButton, verdict } from './support/buildActions.ts'
 import { chatOf, composerOf, modelSettings, say, untilAnswered } from './support/chatActions.ts'
 import { shownText } from './support/editorActions.ts'
 import { Home } from './support/Home.ts'
@@ -159,8 +159,9 @@ test('a doorbell, from the first idea to the board, and all of it after a restar
   step('it rings on the board')
   await showPluginPanel(page)
   await pickDevice(page, tApp('plugin.arduino.port'), /ttyACM0/)
-  expect(await build(page, 'Upload')).toBe(tApp('compile.uploaded'))
-  await showTab(page, 'panel.monitor')
+  await toolbarButton(page, 'Upload').click()
+  await page.locator('.toast', { hasText: tApp('compile.uploaded') }).waitFor({ timeout: 90_000 })
+  await toolbarButton(page, tApp('panel.monitor')).click()
   await press(page, 'monitor.connect')
   const lines = page.getByRole('log', { name: tApp('panel.monitor') }).locator('> div')
   await lines.getByText('Ready').waitFor()

@@ -12,6 +12,7 @@ import { startChat } from '../features/chat/startChat.ts'
 import { untilInStep } from '../features/chat/turn/sendMessage.ts'
 import { startAutomaticAiFix } from '../features/compile/aiFix.ts'
 import { buildForSimulator } from '../features/compile/buildForSimulator.ts'
+import { makeRoomForSimulator } from '../features/compile/buildOutput.ts'
 import { followBuildEvents } from '../features/compile/followBuildEvents.ts'
 import { followConsent } from '../features/consent/consentStore.ts'
 import { followDevices } from '../features/device/followDevices.ts'
@@ -69,6 +70,7 @@ export const subscriptions: (() => () => void)[] = [
   followMonitor,
   followSimulation,
   buildForSimulator,
+  makeRoomForSimulator,
   followProduct,
   startAutomaticAiFix,
   startChat,

@@ -4,10 +4,10 @@ import type { OutputEvent } from '@larkspan/core/channels/arduino.ts'
 import type { CompileResult, OfBuild } from '@larkspan/core/types/build.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { bridge, onDisconnect } from '../../base/bridge.ts'
-import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { isInside } from '../editor/paths.ts'
 import { leaveRepair } from './aiFix.ts'
+import { showBuildOutput } from './buildOutput.ts'
 import { compileStore, isUnderWay } from './compileStore.ts'
 import { finishBuild, giveWayToBuild, hasOwnBuild, leaveBuild } from './runBuild.ts'
 
@@ -55,7 +55,7 @@ function onCompileProgress({ percent = 0 }: { percent?: number }): void {
   const { state, confirmed, clear, setState, setProgress } = compileStore.getState()
   if (!isUnderWay(state)) {
     clear()
-    showOutput()
+    showBuildOutput()
   }
   if (!confirmed) setState('compiling')
   setProgress(percent)
@@ -66,7 +66,7 @@ function onOutput(event: OutputEvent): void {
   const { state, confirmed, setState, addOutput } = compileStore.getState()
   if (state === 'idle') {
     setState('compiling', false)
-    showOutput()
+    showBuildOutput()
   }
   addOutput(event)
   if (confirmed) return
@@ -106,5 +106,3 @@ function forgetStrayBuild(): void {
   const { state, confirmed, setState } = compileStore.getState()
   if (state === 'compiling' && !confirmed) setState('idle')
 }
-
-const showOutput = () => uiStore.getState().setBottomPanelTab('output')

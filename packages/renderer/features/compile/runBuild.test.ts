@@ -14,12 +14,15 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { type RunningTurn, turnStore } from '../chat/turn/turnStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { showCover, uncoverFiles } from '../editor/coverStore.ts'
 import { editorStore, findTab } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
 import { pluginTabs } from '../plugins/pluginTabs.ts'
 import { serialMonitorStore } from '../serial/serialMonitorStore.ts'
+import { SIMULATOR_COVER } from '../simulator/simulationStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore, runAiFix, startAutomaticAiFix } from './aiFix.ts'
+import { makeRoomForSimulator } from './buildOutput.ts'
 import { headlineKey } from './buildResults.ts'
 import { compileStore } from './compileStore.ts'
 import { followBuildEvents } from './followBuildEvents.ts'
@@ -324,6 +327,36 @@ describe('an upload whose project is left', () => {
     })
     expect(build().result).toMatchObject({ cancelled: true, operation: 'upload' })
   })
+})
+
+test('in front of the simulator the panel makes room, unless a build has failed', async () => {
+  onTestFinished(makeRoomForSimulator())
+  const isShown = () => uiStore.getState().bottomPanelVisible
+  async function isShownAfter(result: Partial<CompileResult>) {
+    fakeCore.answer('capability:run', () => complete(result))
+    await compileSketch()
+    return isShown()
+  }
+  uiStore.setState({ bottomPanelVisible: true })
+  showCover(SIMULATOR_COVER)
+  expect([
+    isShown(),
+    await isShownAfter({ success: true }),
+    await isShownAfter({ errors: [MISTAKE] }),
+    await isShownAfter({ success: true }),
+  ]).toEqual([false, false, true, false])
+  await uploadSketch()
+  expect([isShown(), toasts().at(-1)]).toEqual([false, 'Upload successful'])
+  uncoverFiles()
+  expect([isShown(), uiStore.getState().bottomPanelTab]).toEqual([true, 'output'])
+
+  showCover(SIMULATOR_COVER)
+  uiStore.getState().setBottomPanelTab('monitor')
+  expect([await isShownAfter({ success: true }), uiStore.getState().bottomPanelTab]).toEqual([
+    true,
+    'monitor',
+  ])
+  uncoverFiles()
 })
 
 describe('a build that somebody else starts', () => {

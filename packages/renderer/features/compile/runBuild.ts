@@ -9,7 +9,7 @@ import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import { bridge, toolchainAPI } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
-import { ensureEditorVisible, uiStore } from '../../base/state/uiStore.ts'
+import { ensureEditorVisible } from '../../base/state/uiStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
@@ -17,6 +17,7 @@ import { withMonitorClosed } from '../serial/monitorConnection.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { toolchainCan, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore } from './aiFix.ts'
+import { showBuildOutput, showVerdict } from './buildOutput.ts'
 import { CANCELLED_RESULT, firstError, headlineKey, LOST_RESULT, withError } from './buildResults.ts'
 import { type BuildOperation, compileStore, newBuildId } from './compileStore.ts'
 import { isBuildBusy } from './isBuildBusy.ts'
@@ -79,6 +80,7 @@ export function finishBuild(result: CompileResult): void {
   const line = t(result.operation === 'upload' ? 'compile.uploadCancelled' : 'compile.cancelledLine')
   if (result.cancelled) addOutput({ type: 'stdout', line })
   setResult(result)
+  if (!result.cancelled) showVerdict(result)
   // A build that works confirms the toolchain that was only guessed.
   if (result.success) void toolchainStore.getState().persistInferred()
 }
@@ -89,7 +91,7 @@ async function runBuild(operation: BuildOperation): Promise<void> {
   if (!project || isBuildBusy()) return
   clear()
   ensureEditorVisible()
-  uiStore.getState().setBottomPanelTab('output')
+  showBuildOutput()
   const missing = missingChoice(operation)
   if (missing) {
     showToolchainTab('device')
