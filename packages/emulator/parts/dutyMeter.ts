@@ -1,6 +1,8 @@
 import type { ModelContext } from './PartModel.ts'
 
 export const SAMPLE_US = 50_000
+/** Between two pins some current passes while a sketch goes on from one row of lamps to the next. Nobody sees that. */
+const PASSING_SHARE = 0.01
 
 /** The pins between which current flows while one is held high and the other low. One that is missing is a rail. */
 export interface PinPair {
@@ -41,6 +43,7 @@ export function dutyMeter(
     const [start, end] = [starts.shift()!, totalNow()]
     scheduler.afterUs(samplesAhead * SAMPLE_US - windowUs, () => starts.push(totalNow()))
     const spanUs = end.untilUs - start.untilUs
-    return spanUs === 0 ? strength : (end.flowed - start.flowed) / spanUs
+    const share = spanUs === 0 ? strength : (end.flowed - start.flowed) / spanUs
+    return high && low && share < PASSING_SHARE ? 0 : share
   }
 }

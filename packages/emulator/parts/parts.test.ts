@@ -92,8 +92,8 @@ test('in rows and columns a lamp lights while both its pins are right at the sam
       'rgb-led_steady': 'COM>6 R>2 G>3',
     },
     'DDRD |= 0b1111100;',
-    // The first row with the second column, then the other way round.
-    'PORTD = 0b010100; delay(2); PORTD = 0b101000; delay(2);',
+    // The first row with the second column, then the other way round. Between them others are lit in passing.
+    'PORTD = 0b010100; delay(2); PORTD = 0b011000; delayMicroseconds(20); PORTD = 0b101000; delay(2);',
   )
   runFor(200)
   const [lit, half] = [{ brightness: near(0.78) }, near(0.5)]
