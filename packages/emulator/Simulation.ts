@@ -46,7 +46,10 @@ export class Simulation {
       pin,
       scheduler,
       i2c,
-      setAnalog: (boardPin: string, value: number) => analog.set(boardPin, value),
+      setAnalog(boardPin: string, value: number) {
+        analog.set(boardPin, value)
+        pin.drive(boardPin, value > ADC_FULL_SCALE / 2, 'voltage')
+      },
     }
     for (const part of parts) {
       const publish = (state: PartState) => void this.#states.set(part.id, state)

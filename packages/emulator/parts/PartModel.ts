@@ -15,7 +15,7 @@ export interface ModelContext {
   pin: PinMonitor
   scheduler: DeviceScheduler
   i2c: I2cBus
-  /** What `analogRead` is to give. A pin without an ADC channel ignores it. */
+  /** What `analogRead` is to give, and `digitalRead` from the half on. */
   setAnalog(boardPin: string, value: number): void
   /** Whether the user holds that button down. */
   isPressed: IsPressed

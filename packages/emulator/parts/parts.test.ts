@@ -322,6 +322,18 @@ test.each([
   expect(runFor(20).at(-1)).toBe(`${reading}`)
 })
 
+test('a pin that is read as high or low tells whether a knob or a light sensor gives it more than half', async () => {
+  const { simulation, runFor } = await powerUp(
+    { potentiometer: 'SIG>A0 VCC>5V GND>GND', 'photoresistor-sensor': 'AO>7 VCC>5V GND>GND lux=10' },
+    '',
+    'delay(5); Serial.print(digitalRead(A0)); Serial.println(digitalRead(7));',
+  )
+  expect(runFor(20).at(-1)).toBe('01')
+  simulation.input('potentiometer', { value: 700 })
+  simulation.input('photoresistor-sensor', { lux: 500 })
+  expect(runFor(20).at(-1)).toBe('10')
+})
+
 test('a knob that a signal pin feeds has power while the sketch gives it some', async () => {
   const { runFor } = await powerUp(
     { potentiometer: 'SIG>A0 VCC>8 GND>GND value=300' },
