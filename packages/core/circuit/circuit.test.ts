@@ -227,6 +227,11 @@ test.each([
     ['knob:SIG uno:5V', 'knob:VCC uno:A0', 'knob:GND uno:GND.1'],
     [/^knob: SIG is wired to the supply/],
   ],
+  [
+    'a knob with both ends at the supply',
+    ['knob:SIG uno:A0', 'knob:VCC uno:5V', 'knob:GND uno:5V'],
+    [/^knob: wired to the wrong pole of the supply at GND/],
+  ],
   ['an RGB LED without its common leg', ['uno:9 r:1', 'r:2 rgb:R'], [/^rgb: nothing is wired to COM/]],
   [
     'a digit of the other kind',
@@ -299,6 +304,11 @@ test.each([
     ['light:DO uno:GND.1', 'light:VCC uno:5V', 'light:GND uno:2'],
     [/^light: DO is wired to the supply or GND/],
   ],
+  [
+    'a light sensor with its output and its ground at one pin',
+    ['light:AO uno:A0', 'light:GND uno:A0', 'light:VCC uno:5V'],
+    [/^light: GND is wired to A0, which does not/],
+  ],
   ['a light sensor that tells nothing', ['light:VCC uno:5V', 'light:GND uno:GND.1'], [/^light: .* to AO/]],
   ['a light sensor with one output', ['light:DO uno:2', 'light:VCC uno:5V', 'light:GND uno:GND.1'], []],
   [
@@ -310,6 +320,11 @@ test.each([
     'two thermometers and a button at one pin',
     [...powered('dht1', 'dht2'), 'dht1:SDA uno:2', 'dht2:SDA dht1:SDA', 'btn:1.r uno:2', 'btn:2.l uno:GND.1'],
     [/^dht1:SDA, dht2:SDA, btn: their signals meet at pin 2/],
+  ],
+  [
+    'a servo at the pin of a knob',
+    [...powered('knob'), 'knob:SIG uno:A0', 'servo:PWM uno:A0', 'servo:V+ uno:5V', 'servo:GND uno:GND.1'],
+    [/^knob:SIG, servo:PWM: their signals meet at pin A0/],
   ],
   [
     'a knob at a pin of the I2C bus',
@@ -327,6 +342,8 @@ test.each([
       ...powered('lcd1', 'lcd2', 'sonar1', 'sonar2', 'dht'),
       ...['lcd1:SDA uno:A4', 'lcd1:SCL uno:A5', 'lcd2:SDA uno:A4', 'lcd2:SCL uno:A5'],
       ...['sonar1:TRIG uno:7', 'sonar1:ECHO uno:7', 'sonar2:TRIG uno:7', 'sonar2:ECHO uno:8'],
+      ...['servo1:PWM uno:9', 'servo1:V+ uno:5V', 'servo1:GND uno:GND.1'],
+      ...['servo2:PWM uno:9', 'servo2:V+ uno:5V', 'servo2:GND uno:GND.1'],
       ...['dht:SDA uno:4', 'r1:1 uno:4', 'r1:2 uno:5V'],
       ...['btn1:1.l uno:2', 'btn1:2.l uno:GND.1', 'btn2:1.l uno:2', 'btn2:2.l uno:GND.1', 'r2:1 uno:2'],
       ...['r2:2 led:A', 'led:C uno:GND.1'],
@@ -346,6 +363,7 @@ test.each([
   ],
   ['a knob at the analog reference', ['knob:SIG uno:A0', 'knob:VCC uno:AREF', 'knob:GND uno:GND.1'], []],
   ['a reset button', ['btn:1.l uno:RESET', 'btn:2.l uno:GND.1'], []],
+  ['a reset button with a resistor', ['btn:1.l uno:RESET', 'btn:2.l r:1', 'r:2 uno:GND.1'], []],
   [
     'a reset button with both wires on one side',
     ['btn:1.l uno:RESET', 'btn:1.r uno:GND.1'],

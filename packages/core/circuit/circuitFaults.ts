@@ -23,16 +23,16 @@ import { findCatalogEntry } from './partCatalog.ts'
 const FEEDING_PIN = /^(5V|3V3|3\.3V|VIN|IOREF)/i
 
 /** A part needs one of each, at that level. */
-const SUPPLIES = [
+export const SUPPLIES = [
   { names: ['GND'], level: false },
   { names: ['VCC', 'V+', 'VIN', '3V3'], level: true },
 ]
 
 /** Without one of each a part does nothing. On the I2C bus they have a word of their own. */
-const SIGNALS = [['PWM'], ['TRIG'], ['ECHO'], ['SDA'], ['AO', 'DO']]
+export const SIGNALS = [['PWM'], ['TRIG'], ['ECHO'], ['SDA'], ['AO', 'DO']]
 
-/** By these a part tells the sketch something. */
-const SOURCES = ['SIG', 'AO', 'DO', 'ECHO', 'SDA', 'DATA', 'SCL', 'CLK']
+/** By these a part tells the sketch something. A servo's pin needs pulses, which nothing else may disturb. */
+const SOURCES = ['SIG', 'AO', 'DO', 'ECHO', 'SDA', 'DATA', 'SCL', 'CLK', 'PWM']
 
 export const I2C_LINES = [
   { line: 'SDA', otherName: 'DATA', fixed: 'A4' },
@@ -116,7 +116,7 @@ function buttonFaults(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[
   if (one.isWired !== other.isWired) {
     const [open, wired] = one.isWired ? [other, one] : [one, other]
     if (!open.deadEnd) return [['wiring.buttonOpen', { id }]]
-    const isResetButton = wired.railLevel === false && open.deadEnd.split(', ').every(isResetPinName)
+    const isResetButton = wired.ground && !wired.power && open.deadEnd.split(', ').every(isResetPinName)
     return isResetButton ? [] : openPins(id, pins, [open === one ? '1.l' : '2.l'])
   }
   const levels = [one.railLevel, other.railLevel]
@@ -132,8 +132,8 @@ function buttonFaults(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[
 }
 
 /**
- * What gives a signal pin its level needs that pin for itself. Buttons do not disturb one another, nor do parts on the
- * I2C bus: each speaks only when it is called.
+ * What gives a signal pin its level needs that pin for itself. Buttons do not disturb one another, nor do servos, nor
+ * parts on the I2C bus: each speaks only when it is called.
  */
 function sharedPins(parts: CircuitPart[]): Fault[] {
   const sources = parts.flatMap(({ id, type, pins, i2cReady }) => {
@@ -142,7 +142,7 @@ function sharedPins(parts: CircuitPart[]): Fault[] {
     return names.flatMap((name) => {
       const { boardPin, directPin } = pins[name]!
       const end = isButton ? id : `${id}:${name}`
-      const source = isButton ? 'buttons' : i2cReady === undefined ? end : 'bus'
+      const source = isButton || name === 'PWM' ? type : i2cReady === undefined ? end : 'bus'
       return boardPin ? { end, source, boardPin, isDirect: directPin === boardPin } : []
     })
   })
@@ -197,9 +197,9 @@ function supplyFaults(netlist: Netlist, part: CircuitPart): Fault[] {
   ]
 }
 
-/** Either end of a knob may be the high one. */
+/** Either end of a knob may be the high one, but not both. */
 const swappedPoles = ({ type, pins }: Pick<CircuitPart, 'type' | 'pins'>) =>
-  type === KNOB
+  type === KNOB && pins.VCC!.railLevel !== pins.GND!.railLevel
     ? []
     : SUPPLIES.flatMap(({ names, level }) => names.filter((name) => pins[name]?.railLevel === !level))
 

@@ -11,7 +11,15 @@ import {
   supplyVoltsOf,
 } from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec, PartPin } from './CircuitPart.ts'
-import { boardPinOf, circuitFaults, I2C_LINES, isPowerless, LIGHTS_IN_ONE_CASE } from './circuitFaults.ts'
+import {
+  boardPinOf,
+  circuitFaults,
+  I2C_LINES,
+  isPowerless,
+  LIGHTS_IN_ONE_CASE,
+  SIGNALS,
+  SUPPLIES,
+} from './circuitFaults.ts'
 import { followCurrent, lightBehind, pathsOf } from './currentPaths.ts'
 import {
   type Diagram,
@@ -120,12 +128,20 @@ function bindPin(endpoint: string, netlist: Netlist): PartPin {
   }
 }
 
-/** RESET feeds nothing, the analog reference only what takes next to no current, and a signal pin no motor. */
+/**
+ * RESET feeds nothing, the analog reference only what takes next to no current, and a signal pin neither a motor nor a
+ * sensor that speaks at that very pin.
+ */
 function isOfNoUse(boardPin: string, endpoint: string, netlist: Netlist): boolean {
   const type = typeOf(netlist, endpoint)
   if (isReferencePinName(boardPin)) return !['wokwi-potentiometer', 'wokwi-resistor'].includes(type)
   const feedsMotor = type === 'wokwi-servo' && pinNameOf(endpoint) !== 'PWM'
-  return isResetPinName(boardPin) || (feedsMotor && findBoardPin(boardPin) !== undefined)
+  const feedsSpeaker =
+    SUPPLIES.some(({ names }) => names.includes(pinNameOf(endpoint))) &&
+    peersOf(netlist, endpoint).some(
+      (pin) => partIdOf(pin) === partIdOf(endpoint) && SIGNALS.flat().includes(pinNameOf(pin)),
+    )
+  return isResetPinName(boardPin) || ((feedsMotor || feedsSpeaker) && findBoardPin(boardPin) !== undefined)
 }
 
 const findUnknownInputs = (netlist: Netlist): CircuitSpec['unknownInputs'] =>

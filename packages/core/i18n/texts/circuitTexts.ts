@@ -72,8 +72,8 @@ export const circuitTexts = {
     '{id}: their signals meet at pin {pin} and disturb each other, so the sketch can read none of them there (give each a pin of its own)',
   ],
   'wiring.shortWhenTurned': [
-    '{id}：SIG 直接接在电源上，旋到头就会短路（SIG 应接模拟引脚）',
-    '{id}: SIG is wired to the supply, so turned to one end it is a short circuit (SIG belongs to an analog pin)',
+    '{id}：SIG 直接接在电源或 GND 上，旋到头就会短路（SIG 应接模拟引脚）',
+    '{id}: SIG is wired to the supply or GND, so turned to one end it is a short circuit (SIG belongs to an analog pin)',
   ],
   'wiring.sameRail': [
     '{id}：按键和引脚上的电阻接在同一极，按下去没有变化（一个接 5V，另一个接 GND）',
@@ -108,7 +108,7 @@ export const circuitTexts = {
     '{id}: wired to the wrong pole of the supply at {pins}, so a real part does not work, and may burn out (GND belongs to GND, the other pole to the supply)',
   ],
   'wiring.signalAtRail': [
-    '{id}：{pins} 接在了电源或 GND 上，程序控制不了它（把 {pins} 接到程序里用的引脚）',
+    '{id}：{pins} 接在了电源或 GND 上，程序读写不了它（把 {pins} 接到程序里用的引脚）',
     '{id}: {pins} is wired to the supply or GND, so the sketch cannot reach it (wire {pins} to the pin that the sketch uses)',
   ],
   'wiring.i2cWrongPin': [
