@@ -1,5 +1,5 @@
 /** The voltages that the chip measures, and whether they are more than chance. */
-import { BOARD_PIN_DEFS, findBoardPin, SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
+import { findBoardPin, SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
 import type { CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
 import type { Chip } from './Chip.ts'
 import type { DeviceScheduler } from './DeviceScheduler.ts'
@@ -24,13 +24,17 @@ export class AnalogPins {
     const wired = new Set(ends.map(({ boardPin }) => boardPin))
     const { onADCRead } = adc
     adc.onADCRead = (input) => {
-      const read = 'channel' in input && BOARD_PIN_DEFS.find(({ analog }) => analog === input.channel)
-      if (read) {
-        const { name, analog } = read
-        pin.noteReading(name)
-        // Without a voltage of its own it has that of its level, which a pull-up may lift.
-        adc.channelValues[analog!] = this.#volts[analog!] ?? (pin.level(name) ? SUPPLY_VOLTS : 0)
-        if (!wired.has(name) && pin.strength(name) === 0) this.#noteChance(name)
+      if ('channel' in input) {
+        const { channel } = input
+        const name = `A${channel}`
+        // `analogRead(7)` means no digital pin, but a channel that the Uno leaves open.
+        const isOnBoard = findBoardPin(name) !== undefined
+        if (isOnBoard) {
+          pin.noteReading(name)
+          // Without a voltage of its own it has that of its level, which a pull-up may lift.
+          adc.channelValues[channel] = this.#volts[channel] ?? (pin.level(name) ? SUPPLY_VOLTS : 0)
+        }
+        if (!wired.has(name) && !(isOnBoard && pin.strength(name) !== 0)) this.#noteChance(name)
       }
       onADCRead(input)
     }

@@ -58,7 +58,6 @@ export function circuitFaults(
   if ([...netlist.parts.values()].every(({ type }) => !isBoardType(type) || isSimulatedBoard(type)))
     faults.push(
       ...joinedPins(netlist),
-      ...unknownBoardPins(netlist),
       ...parts.flatMap((part) => buttonFaults(netlist, part)),
       ...sharedPins(parts),
       ...parts.flatMap((part) => supplyFaults(netlist, part)),
@@ -102,12 +101,6 @@ function joinedPins(netlist: Netlist): Fault[] {
     return isFault ? [['wiring.joinedPins', { pins: joined.join(', ') }]] : []
   })
 }
-
-/** The Nano has two analog inputs more, which cannot be simulated. */
-const unknownBoardPins = (netlist: Netlist): Fault[] =>
-  netlist.nets
-    .flatMap(({ pins }) => pins.filter(isOnBoard(netlist)).map(pinNameOf))
-    .flatMap((id) => (/^A[67]$/i.test(id) ? [['wiring.notFollowed', { id }]] : []))
 
 function buttonFaults(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[] {
   if (type !== 'wokwi-pushbutton') return []

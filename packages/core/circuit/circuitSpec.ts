@@ -157,10 +157,14 @@ const findUnknownInputs = (netlist: Netlist): CircuitSpec['unknownInputs'] =>
     return boardPin && unknown && !isHeld ? { id: partIdOf(unknown), boardPin } : []
   })
 
+/** The Nano has two more, which cannot be simulated. */
+const UNKNOWN_ANALOG_PIN = /^A[67]$/i
+
 /** A knob or a sensor gives its pin the voltage by itself. */
 function findAnalogPins(netlist: Netlist, parts: CircuitPart[]): AnalogPin[] {
   const taken = parts.flatMap(({ pins }) => [pins.SIG?.boardPin, pins.AO?.boardPin])
   return wiredBoardPins(netlist).flatMap((pin) => {
+    if (UNKNOWN_ANALOG_PIN.test(pinNameOf(pin))) return { boardPin: pinNameOf(pin).toUpperCase() }
     const { name, analog } = findBoardPin(pinNameOf(pin)) ?? {}
     if (!name || analog === undefined || taken.includes(name)) return []
     return { boardPin: name, junction: followCurrent(netlist, pin) }

@@ -530,6 +530,14 @@ test.each<[string, Record<string, string>, string, string, object, boolean]>([
     { openInputs: ['A0'] },
     false,
   ],
+  [
+    'a light sensor on a digital pin, read as an analog one',
+    { 'photoresistor-sensor': 'AO>7 VCC>5V GND>GND' },
+    '',
+    'analogRead(7);',
+    { openInputs: ['A7'] },
+    false,
+  ],
   ['a knob where the sketch reads', { potentiometer: 'SIG>A0' }, '', 'analogRead(A0);', {}, true],
   ['an ultrasonic sensor', { 'hc-sr04': 'TRIG>2 ECHO>3' }, 'pinMode(2, OUTPUT);', SOUNDER, {}, true],
   [
