@@ -309,6 +309,16 @@ test.each([
     ['light:AO uno:A0', 'light:GND uno:A0', 'light:VCC uno:5V'],
     [/^light: GND is wired to A0, which does not/],
   ],
+  [
+    'a light sensor with its outputs exchanged',
+    [...powered('light'), 'light:AO uno:2', 'light:DO uno:A0'],
+    [/^light: AO and DO are exchanged/],
+  ],
+  [
+    'an LED at the pin of a knob',
+    [...powered('knob'), 'knob:SIG uno:A0', 'uno:A0 r:1', 'r:2 led:A', 'led:C uno:GND.1'],
+    [/^led: the simulator cannot follow/],
+  ],
   ['a light sensor that tells nothing', ['light:VCC uno:5V', 'light:GND uno:GND.1'], [/^light: .* to AO/]],
   ['a light sensor with one output', ['light:DO uno:2', 'light:VCC uno:5V', 'light:GND uno:GND.1'], []],
   [
@@ -363,6 +373,7 @@ test.each([
   ],
   ['a knob at the analog reference', ['knob:SIG uno:A0', 'knob:VCC uno:AREF', 'knob:GND uno:GND.1'], []],
   ['a reset button', ['btn:1.l uno:RESET', 'btn:2.l uno:GND.1'], []],
+  ['a board that resets itself', ['uno:8 r:1', 'r:2 uno:RESET'], [/^RESET: the simulator cannot follow/]],
   ['a reset button with a resistor', ['btn:1.l uno:RESET', 'btn:2.l r:1', 'r:2 uno:GND.1'], []],
   [
     'a reset button with both wires on one side',

@@ -13,7 +13,7 @@ import {
   isSupplyPinName,
   SUPPLY_VOLTS,
 } from './boardPins.ts'
-import type { AnalogPin, CircuitPart, CircuitSpec } from './CircuitPart.ts'
+import type { AnalogPin, CircuitPart, CircuitSpec, PartPin } from './CircuitPart.ts'
 import { type CurrentPath, followCurrent, isReset, ledVolts, lightBehind, pathsOf } from './currentPaths.ts'
 import { pinNameOf } from './diagram.ts'
 import { type Netlist, peersOf, typeOf } from './netlist.ts'
@@ -55,6 +55,7 @@ export function circuitFaults(
   const faults = shortCircuits(netlist)
   if (isReset(resetPins, () => false)) faults.push(['wiring.heldInReset', {}])
   // Another board has other pins, of which nothing is known here.
+  const voltagePins = parts.flatMap(({ pins }) => [pins.SIG?.boardPin, pins.AO?.boardPin])
   if ([...netlist.parts.values()].every(({ type }) => !isBoardType(type) || isSimulatedBoard(type)))
     faults.push(
       ...joinedPins(netlist),
@@ -63,10 +64,12 @@ export function circuitFaults(
       ...parts.flatMap((part) => supplyFaults(netlist, part)),
       ...parts.flatMap(knobFaults),
       ...parts.flatMap(openLegFaults),
-      ...parts.flatMap(ledFaults),
+      ...parts.flatMap(outputFaults),
+      ...parts.flatMap((part) => ledFaults(part, voltagePins)),
       ...parts.flatMap(commonPinFaults),
       ...parts.flatMap((part) => lostFaults(netlist, part)),
       ...analogPins.flatMap(dividerFaults),
+      ...resetPins.flatMap((junction) => dividerFaults({ boardPin: 'RESET', junction })),
       ...i2cFaults(parts),
     )
   // What is wrong with three LEDs in the same way is said once.
@@ -258,11 +261,19 @@ function openLegFaults(part: CircuitPart): Fault[] {
   return open.length === 1 ? openPins(part.id, part.pins, open) : []
 }
 
-function ledFaults(part: CircuitPart): Fault[] {
+/** A light sensor's analog output belongs to an analog pin, if the other one can be had for the digital output. */
+function outputFaults({ id, pins: { AO, DO } }: CircuitPart): Fault[] {
+  const isAnalog = (pin?: PartPin) => findBoardPin(pin?.directPin ?? '')?.analog !== undefined
+  return AO?.directPin && !isAnalog(AO) && isAnalog(DO) ? [['wiring.swappedOutputs', { id }]] : []
+}
+
+function ledFaults(part: CircuitPart, voltagePins: (string | undefined)[]): Fault[] {
   const { id, attrs, paths } = part
   if (!paths || openLegs(part).length > 0) return []
   const [from, to] = [paths.A, paths.C]
-  if (from.length === 0 || to.length === 0) return [['wiring.notFollowed', { id }]]
+  // An LED takes from a knob or a sensor more than can be followed.
+  const isAtVoltage = [...from, ...to].some(({ end }) => end.boardPin && voltagePins.includes(end.boardPin))
+  if (from.length === 0 || to.length === 0 || isAtVoltage) return [['wiring.notFollowed', { id }]]
   const highest = Math.max(...from.map(({ end }) => end.volts ?? SUPPLY_VOLTS))
   const lowest = Math.min(...to.map(({ end }) => end.volts ?? 0))
   const isOnePin = new Set([...from, ...to].map(({ end }) => end.boardPin ?? end.volts)).size === 1

@@ -111,6 +111,10 @@ export const circuitTexts = {
     '{id}：{pins} 接在了电源或 GND 上，程序读写不了它（把 {pins} 接到程序里用的引脚）',
     '{id}: {pins} is wired to the supply or GND, so the sketch cannot reach it (wire {pins} to the pin that the sketch uses)',
   ],
+  'wiring.swappedOutputs': [
+    '{id}：AO 和 DO 接反了，程序读不到连续变化的亮度（AO 接模拟引脚 A0 到 A5，DO 接数字引脚）',
+    '{id}: AO and DO are exchanged, so the sketch cannot read how bright it is (AO belongs to an analog pin, A0 to A5, and DO to a digital one)',
+  ],
   'wiring.i2cWrongPin': [
     '{line} 接在 {pin}，Uno/Nano 的 I2C 固定是 {fixed}（Wire 只会用 {fixed}）',
     '{line} is wired to {pin}; on an Uno/Nano it is always {fixed} (Wire uses only {fixed})',
