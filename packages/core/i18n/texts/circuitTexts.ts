@@ -68,8 +68,8 @@ export const circuitTexts = {
     '{pins} are joined by wires alone: the simulator cannot follow that, and on a real board a pin that is an output may burn out (take away the wire between them)',
   ],
   'wiring.sharedPin': [
-    '{id}：它们的信号都接到引脚 {pin}，互相干扰，程序读不到其中任何一个的真实值（让它们各用一个引脚）',
-    '{id}: their signals meet at pin {pin} and disturb each other, so the sketch can read none of them there (give each a pin of its own)',
+    '{id}：它们的信号都接到引脚 {pin}，互相干扰，哪个都不能正常工作（让它们各用一个引脚）',
+    '{id}: their signals meet at pin {pin} and disturb each other, so none of them works as it should (give each a pin of its own)',
   ],
   'wiring.shortWhenTurned': [
     '{id}：SIG 直接接在电源或 GND 上，旋到头就会短路（SIG 应接模拟引脚）',
