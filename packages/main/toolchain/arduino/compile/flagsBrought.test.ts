@@ -6,6 +6,7 @@ import { setWorkspacePath } from '../../../base/settings/store.ts'
 import { flagsBrought } from './flagsBrought.ts'
 
 const LIBRARY = 'libraries/Sensor/library.properties'
+const OPTIONS = '/*@create-file:build.opt@'
 
 const cases: [what: string, files: Record<string, string>, asked: string[]][] = [
   ['a precompiled library', { [LIBRARY]: 'precompiled=true\nldflags=-L{build.mcu} -lalgobsec -lm\n' }, []],
@@ -23,6 +24,23 @@ const cases: [what: string, files: Record<string, string>, asked: string[]][] = 
   [
     'a second comment',
     { 'Blink/Blink.ino.globals.h': '/*@create-file:x@*/\n/*@create-file:build.opt@\n-specs=x\n*/' },
+    ['Blink.ino.globals.h: -specs=x'],
+  ],
+  [
+    'a text in quotes, and what the core skips',
+    {
+      'Blink/Blink.ino.globals.h': `${OPTIONS}\n-DT="\\"on \\""\n  // -fplugin=x\n* -specs=x\n# -specs=x\n*/`,
+    },
+    [],
+  ],
+  [
+    'an option behind a skipped end',
+    { 'Blink/Blink.ino.globals.h': `${OPTIONS}\n// */ /*\n-specs=x\n*/` },
+    ['Blink.ino.globals.h: -specs=x'],
+  ],
+  [
+    'a line that begins with more than blanks',
+    { 'Blink/Blink.ino.globals.h': `${OPTIONS}\n\ufeff// -specs=x\n*/` },
     ['Blink.ino.globals.h: -specs=x'],
   ],
   ['a key behind an odd blank', { [LIBRARY]: '\x85ldflags=-B/tmp/x\n' }, [`${LIBRARY}: -B/tmp/x`]],

@@ -42,10 +42,23 @@ const flagsOfLibrary = (folder: string, library: string) =>
 /** The cores for ESP32, STM32 and RP2040 read the first file, the one for ESP8266 a comment in the second. */
 const flagsOfSketch = (sketchDir: string) => [
   ...flagsIn(sketchDir, 'build_opt.h', (text) => [text]),
-  ...flagsIn(sketchDir, `${basename(sketchDir)}.ino.globals.h`, (text) =>
-    Array.from(text.matchAll(/\/\*@create-file:(.*?)\*\//gs), ([, comment]) => comment!),
-  ),
+  ...flagsIn(sketchDir, `${basename(sketchDir)}.ino.globals.h`, (text) => [
+    [...embeddedFlags(text)].join('\n'),
+  ]),
 ]
+
+/**
+ * What the ESP8266's core writes into a file of flags: the lines of a comment, to the first that begins with its end. Those
+ * that it leaves out may hold another end, for the compiler. A blank that not everybody takes for one makes a line count.
+ */
+function* embeddedFlags(text: string): Generator<string> {
+  let isInside = false
+  for (const line of text.split(/\r\n?|\n/)) {
+    if (line.includes('/*@create-file:')) isInside = true
+    else if (/^[ \t]*\*\//.test(line)) isInside = false
+    else if (isInside && !/^[ \t]*(\*|#|\/\/)/.test(line)) yield line.replace(/^[^!-~]+/, '')
+  }
+}
 
 /** A file that is too large to be read here is not too large for the build. */
 function flagsIn(folder: string, name: string, find: (text: string) => string[]): string[] {
@@ -59,10 +72,11 @@ function flagsIn(folder: string, name: string, find: (text: string) => string[])
 
 /**
  * Judged piece by piece. Quotes and backslashes can only join pieces, so a word begins where a piece does; what begins with
- * a backslash may turn out to be any flag. Each is shown with what follows it.
+ * a backslash may turn out to be any flag, unless a quote follows, which no flag begins with. Each is shown with what
+ * follows it.
  */
 function strangeFlags(text: string): string[] {
-  const pieces = text.replace(/["']/g, '').split(/\s+/).filter(Boolean)
+  const pieces = text.replace(/\\?["']/g, '').match(/\S+/g) ?? []
   return pieces.flatMap((piece, at) => {
     if (!/^[-@\\{]/.test(piece) || isHarmless(piece)) return []
     const next = pieces[at + 1] ?? ''
