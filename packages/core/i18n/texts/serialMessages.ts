@@ -100,6 +100,11 @@ export const serialMessages = {
     'ESP32 复位原因（rst:0x...）。其后的文字说明区分上电复位 / 软复位 / 看门狗 / 崩溃复位（panic）。',
     'Why the ESP32 has restarted (rst:0x...). The words after it tell power-on, software, watchdog and crash (panic) apart.',
   ],
+  'crash.exception.name': ['ESP8266 Exception', 'ESP8266 Exception'],
+  'crash.exception.diagnosis': [
+    'ESP8266 程序崩溃。用 addr2line 把 epc1 和 >>>stack>>> 之后以 40 开头的地址反解为函数名即可定位崩溃点。常见原因：空指针、数组越界、未对齐访问、除零。',
+    'The ESP8266 has crashed. addr2line turns epc1, and the addresses after >>>stack>>> that begin with 40, into function names. Usual causes: a null pointer, an index beyond the end of an array, an unaligned memory access, a division by zero.',
+  ],
   'crash.hardFault.name': ['CPU HardFault', 'CPU HardFault'],
   'crash.hardFault.diagnosis': [
     'CPU 硬件异常（HardFault / UsageFault / BusFault / MemManage）。常见原因：非法内存访问、未对齐访问、除零、栈溢出、访问外设寄存器地址错误。',

@@ -4,12 +4,14 @@ import { analyzeCrash } from './analyzeCrash.ts'
 test.each([
   ["Guru Meditation Error: Core  1 panic'ed (LoadProhibited)", 'ESP32 Guru Meditation'],
   ['rst:0x8 (TG1WDT_SYS_RESET),boot:0x13', 'ESP32 Reset Reason'],
+  ['Exception (28):', 'ESP8266 Exception'],
   ['assertion "pin < 40" failed: file gpio.c', '断言失败'],
   ["thread 'main' panicked at src/main.rs:4", 'Panic'],
   ['Stack canary watchpoint triggered', '栈溢出'],
   ['E (5123) task_wdt: Task watchdog got triggered', '看门狗超时'],
   ['malloc(512) failed', '堆损坏'],
   ['a hispanic backtrace: none', undefined],
+  ['No exception (0 errors)', undefined],
 ])('"%s" counts as %s', (line, name) => {
   expect(analyzeCrash([line])[0]?.name).toBe(name)
 })

@@ -9,6 +9,7 @@ const SIGNATURES = [
   ['guru', /guru meditation|panic'ed|core \d panic/i],
   ['backtrace', /^backtrace:/i],
   ['reset', /^rst:0x/i],
+  ['exception', /^(exception \(\d+\):|fatal exception \d|abort called|unhandled c\+\+ exception)/i],
   ['hardFault', /hardfault|usagefault|busfault|memmanage|fault handler/i],
   ['assertion', /assert(ion)? +(failed|fault|error)|assertion .{0,40} failed/i],
   ['panic', /\bpanic|panicked at/i],
