@@ -7,9 +7,10 @@ import { useText } from '../../base/i18n/text.ts'
 import { Button } from '../../base/kit/Button.tsx'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { Select } from '../../base/kit/Select.tsx'
+import { editorStore } from '../editor/editorStore.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
 import { withoutTime } from './arrivalTime.ts'
-import { BAUD_RATES } from './baudRates.ts'
+import { ratesWith, sketchRates } from './baudRates.ts'
 import { MonitorLines } from './MonitorLines.tsx'
 import { chooseBaudRate } from './monitorConnection.ts'
 import { parseAnsi } from './parseAnsi.ts'
@@ -28,6 +29,8 @@ const LINE_ENDINGS = [
 export function SerialMonitor() {
   const t = useText()
   const baudRate = serialMonitorStore((state) => state.baudRate)
+  const projectPath = editorStore((state) => state.project?.path ?? '')
+  const sketchRate = sketchRates((rates) => rates[projectPath])
   const showsTimes = serialMonitorStore((state) => state.showsTimes)
   const showsSimulation = useShowsSimulation()
   const { lines } = useShownLines()
@@ -53,7 +56,10 @@ export function SerialMonitor() {
           size="sm"
           className="monitor__rate"
           ariaLabel={t('monitor.baudRate')}
-          options={BAUD_RATES.map((rate) => ({ value: rate, label: t('monitor.baud', { rate }) }))}
+          options={ratesWith(sketchRate, baudRate).map((rate) => ({
+            value: rate,
+            label: t('monitor.baud', { rate }),
+          }))}
           value={baudRate}
           onChange={chooseBaudRate}
         />

@@ -5,10 +5,10 @@
 import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge, onDisconnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
-import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import { editorStore, onProjectSwitch, onTabsWritten } from '../editor/editorStore.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
 import { withTime } from './arrivalTime.ts'
-import { baudRateOf } from './baudRates.ts'
+import { baudRateOf, readSketchRate, sketchRates } from './baudRates.ts'
 import { PAGE_LINES } from './heldLines.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
@@ -64,7 +64,12 @@ export function followMonitor(): () => void {
       if (connected) setConfig(port, baudRate)
     }),
     onDisconnect(() => setConnected(false)),
-    onProjectSwitch(showBaudRate),
+    onProjectSwitch((project) => {
+      showBaudRate()
+      void readSketchRate(project)
+    }),
+    onTabsWritten(() => void readSketchRate(editorStore.getState().project)),
+    sketchRates.subscribe(showBaudRate),
     serialMonitorStore.subscribe(({ connected }, before) => {
       if (connected === before.connected) return
       showBaudRate()

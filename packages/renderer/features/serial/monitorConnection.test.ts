@@ -4,6 +4,7 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
+import { sketchRates } from './baudRates.ts'
 import { followMonitor } from './followMonitor.ts'
 import {
   chooseBaudRate,
@@ -54,6 +55,34 @@ test('each project has the rate that was chosen for it', async () => {
   stop()
 })
 
+test("a sketch's own rate is offered and taken when it is opened and when it is saved, but for a chosen one", async () => {
+  const stop = followMonitor()
+  const project: ProjectInfo = {
+    name: '',
+    path: '/own',
+    mainFile: 'a.ino',
+    files: [],
+    projectType: 'arduino',
+  }
+  const { openProject, openFile, noteExternalChange } = editorStore.getState()
+  const rate = () => serialMonitorStore.getState().baudRate
+  fakeCore.answer('project:readFile', () => 'Serial.begin(74880);')
+  await openProject(project)
+  await expect.poll(rate).toBe(74880)
+
+  openFile('a.ino', '')
+  fakeCore.answer('project:readFile', () => 'Serial.begin(31250);')
+  noteExternalChange('a.ino', 'Serial.begin(31250);')
+  await expect.poll(rate).toBe(31250)
+
+  await chooseBaudRate(9600)
+  fakeCore.answer('project:readFile', () => 'Serial.begin(74880);')
+  noteExternalChange('a.ino', 'Serial.begin(74880);')
+  await expect.poll(() => sketchRates.getState()['/own']).toBe(74880)
+  expect(rate()).toBe(9600)
+  stop()
+})
+
 test('what is typed while the monitor connects goes to the board, and to the simulation where that fails', async () => {
   const project: ProjectInfo = { name: '', path: '/p', mainFile: 'a.ino', files: [], projectType: 'product' }
   editorStore.setState({ project })
@@ -69,7 +98,12 @@ test('what is typed while the monitor connects goes to the board, and to the sim
 test.each([
   ['what its sketch speaks at', 'void setup() {\n  Serial.begin( 9600 );\n}', 9600],
   ['the usual rate for one that a comment names', '// Serial.begin(9600);\n', 115200],
-  ['the usual rate for one that the monitor does not offer', 'Serial.begin(31250);', 115200],
+  [
+    'the rate that a constant holds',
+    '#define BAUD (74880L)\n/* Serial.begin(9600); */ Serial.begin(BAUD);',
+    74880,
+  ],
+  ['the usual rate for one that no port has', 'Serial.begin(110);', 115200],
 ])('until a rate is chosen, a project is heard at %s', async (what, sketch, expected) => {
   const stop = followMonitor()
   const opened = () => fakeCore.requests.filter(({ channel }) => channel === 'monitor:open').at(-1)?.input

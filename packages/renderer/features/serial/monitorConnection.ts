@@ -10,7 +10,7 @@ import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
-import { baudRateOf, keepBaudRate, knownRateOf, noteSketch } from './baudRates.ts'
+import { baudRateOf, keepBaudRate, knownRateOf, readSketchRate } from './baudRates.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
 const REOPEN_TRIES = 6
@@ -101,11 +101,6 @@ async function reopenMonitor(port: string): Promise<void> {
     await openMonitor(port).catch(() => new Promise((resolve) => setTimeout(resolve, REOPEN_PAUSE_MS)))
   }
   if (!serialMonitorStore.getState().connected) await closeMonitor()
-}
-
-async function readSketchRate(project: ProjectInfo | null): Promise<void> {
-  if (!project?.mainFile) return
-  noteSketch(project.path, await bridge.project.readFile(project.mainFile).catch(() => ''))
 }
 
 async function openAtProjectsRate(port: string): Promise<void> {
