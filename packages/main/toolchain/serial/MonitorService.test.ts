@@ -19,7 +19,7 @@ vi.mock('../../base/events.ts', () => ({
 
 const PORT = 'COM3'
 const MONITOR_HAS_IT = say('serialLog.monitored', { port: PORT })
-const context = { scope: { port: PORT }, build: {} } as ToolContext
+const context = { scope: { port: PORT }, build: {}, signal: AbortSignal.any([]) } as ToolContext
 
 test("the monitor and the agent's log take turns on a port, and open it no more often than needed", async () => {
   const { binding } = SerialPortMock

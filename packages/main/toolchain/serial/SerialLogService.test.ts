@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ToolContext } from '../../base/tools/toolContext.ts'
 import { type LinePortOptions, openLinePort } from './openLinePort.ts'
 import { serialLogService } from './SerialLogService.ts'
@@ -47,6 +47,26 @@ test('what came before the port was closed is marked and searched last, and no c
   expect(await serialLogTools.grep({ pattern: 't=', max: 1 }, context)).toMatch(/1 行：\nt=2$/)
   expect(await serialLogTools.grep({ pattern: 't=' }, context)).toMatch(/t=1\n\[此后：\]\nt=2$/)
   expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/1 行日志：\nt=2$/)
+})
+
+test('a text waits until the board that restarts can hear it, and is dropped by a cancel', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const write = vi.fn(async () => {})
+  vi.mocked(openLinePort).mockResolvedValueOnce({ write, close: vi.fn() })
+  await serialLogService.open('COM7', 9600)
+  const stop = new AbortController()
+  const send = (data: string, signal = stop.signal) => serialLogService.send('COM7', data, signal)
+  const cancelled = send('old')
+  stop.abort()
+  await expect(cancelled).rejects.toThrow()
+
+  const sent = send('speed 3', AbortSignal.any([]))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(write).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await sent).toMatchObject({ ok: true })
+  expect(write.mock.calls).toEqual([['speed 3']])
 })
 
 test('a pattern that would backtrack for years can be stopped', async () => {

@@ -81,9 +81,10 @@ class SerialLogService {
     this.#find(port)?.noteUpload()
   }
 
-  async send(port: string, data: string): Promise<SerialLogReply> {
+  async send(port: string, data: string, signal: AbortSignal): Promise<SerialLogReply> {
     const session = this.#find(port)
-    if (await session?.write(data)) return { ok: true, message: say('serialLog.sent', { n: data.length }) }
+    if (await session?.write(data, signal))
+      return { ok: true, message: say('serialLog.sent', { n: data.length }) }
     const obstacle = this.whyNotRecording(port)
     if (obstacle) return { ok: false, message: obstacle }
     if (!session) return { ok: false, message: say('serialLog.notOpen', { port }) }

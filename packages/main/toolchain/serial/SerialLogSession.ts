@@ -3,11 +3,15 @@
  * apart, or the last words of an old firmware would pass for those of a new one that is silent.
  */
 
+import { setTimeout as delay } from 'node:timers/promises'
 import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { type LinePort, openLinePort } from './openLinePort.ts'
 
 const MAX_LINES = 5000
+/** Most boards restart when their port is opened. For so long the bootloader listens, and what it hears is lost. */
+const BOARD_START_MS = 2_000
 
 export class SerialLogSession {
   readonly port: string
@@ -25,6 +29,7 @@ export class SerialLogSession {
   /** Why nothing is being recorded. */
   error: string | undefined
   #line: LinePort | undefined
+  #boardStart: Promise<void> = Promise.resolve()
   readonly #inTurn = oneAtATime()
 
   constructor(port: string, baud: number) {
@@ -49,6 +54,7 @@ export class SerialLogSession {
           },
         })
         this.hasOpened = true
+        this.#boardStart = delay(BOARD_START_MS)
       } catch (error) {
         this.error = errorText(error)
       }
@@ -78,8 +84,9 @@ export class SerialLogSession {
     return this.#inTurn(() => this.#line?.close())
   }
 
-  /** Answers false when the port is not open. */
-  async write(data: string): Promise<boolean> {
+  /** Waits until the board can listen. Answers false when the port is not open. */
+  async write(data: string, signal: AbortSignal): Promise<boolean> {
+    if (this.#line) await unlessAborted(this.#boardStart, signal)
     if (!this.#line) return false
     await this.#line.write(data)
     return true

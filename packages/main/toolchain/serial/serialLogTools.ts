@@ -48,7 +48,8 @@ export const serialLogTools = {
     const port = portOf(args, context)
     const data = textArg(args.data)
     if (!port) return noPort()
-    return data ? textOf(await serialLogService.send(port, data)) : `Error: ${say('serialLog.noData')}`
+    if (!data) return `Error: ${say('serialLog.noData')}`
+    return textOf(await serialLogService.send(port, data, context.signal))
   },
 
   close: async (args, context) => {
