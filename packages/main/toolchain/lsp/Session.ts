@@ -16,6 +16,7 @@ import { pathToUri, uriToPath } from './uris.ts'
 
 /** About flags that only GCC knows, and about includes, which sketches often have for the build's sake. */
 const NOT_ABOUT_THE_CODE = /^(drv_|unused-includes$|missing-includes$)/
+const ABOUT_REGISTERS = /^asm_/
 const WARNING = 2
 const OUTLINE = 'textDocument/documentSymbol'
 
@@ -110,6 +111,7 @@ export class Session {
   #byFile(path: string, all: Diagnostic[]): Map<string, Diagnostic[]> {
     const diagnostics = all
       .filter(({ code }) => !NOT_ABOUT_THE_CODE.test(String(code)))
+      .filter(({ code }) => !this.#database.hasStandIn || !ABOUT_REGISTERS.test(String(code)))
       .map(({ range, severity, source, code, message }) => ({
         range,
         severity: this.#database.isPermissive && isPermitted(String(code), message) ? WARNING : severity,
