@@ -39,6 +39,7 @@ const WARNINGS = [
   '-Wno-unknown-warning-option',
   '-Wno-section',
   '-Wno-format-security',
+  '-Wno-unknown-pragmas',
   '-Wno-error=return-type',
   '-ferror-limit=0',
 ]
