@@ -293,12 +293,14 @@ test('a build that writes down its flags clears what was underlined for want of 
 })
 
 test('the flags that a core or the sketch keeps in a file are read as GCC reads them', async () => {
-  const text = `int size = sizeof(NAME) + FROM_OPTIONS;\n${EMPTY}`
-  const project = makeProject({ [MAIN]: text, 'build_opt.h': '' })
+  const text = `int size = sizeof(NAME) + FROM_COMMENT + FROM_GLOBALS + FROM_OPTIONS;\n${EMPTY}`
+  const globals = '/*@create-file:build.opt@\n-DFROM_COMMENT=1\n*/\nconst int FROM_GLOBALS = 2;\n'
+  const project = makeProject({ [MAIN]: text, 'build_opt.h': '', [`${MAIN}.globals.h`]: globals })
   const core = join(process.env.HOME!, '.arduino15-stand-in/packages/big/hardware/avr/1.0.0')
   mkdirSync(core, { recursive: true })
   writeFileSync(join(core, 'platform.txt'), 'compiler.cpp.extra_flags=@{runtime.platform.path}/flags\n')
-  writeFileSync(join(core, 'flags'), '-DNAME=\\"a/b.h\\"\n')
+  writeFileSync(join(core, 'flags'), `-DNAME=\\"a/b.h\\"\n-include "${core}/any.ino.globals.h"\n`)
+  writeFileSync(join(core, 'any.ino.globals.h'), '')
   const board = [
     'name=Big',
     'build.core=arduino:arduino',

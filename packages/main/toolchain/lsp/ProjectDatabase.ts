@@ -14,6 +14,7 @@ import { writeStoredFile, writeStoredJson, writeStoredPieces } from '@larkspan/s
 import { getUserDataPath } from '../../base/folders.ts'
 import { notYetAllowed } from '../../workspace/consent/mayStart.ts'
 import { allowedFlags, splitFlags } from '../arduino/allowedFlags.ts'
+import { embeddedFlags } from '../arduino/compile/flagsBrought.ts'
 import { libraryFolders } from '../arduino/libraryFolders.ts'
 import { namesBrought, plainName } from '../arduino/namesBrought.ts'
 import {
@@ -30,6 +31,7 @@ import { STAND_IN_TARGET } from './platformFlagsOf.ts'
 const ASSUMED_BOARD = 'arduino:avr:uno'
 const MAX_SOURCE_DEPTH = 4
 const PIECE_LENGTH = 256 * 1024
+const GLOBALS = '.ino.globals.h'
 /** The build switches warnings off. These are on, but for what GCC accepts from a sketch and clang frowns at. */
 const WARNINGS = [
   '-Wall',
@@ -194,10 +196,18 @@ export class ProjectDatabase {
     return staysWithin(this.projectDir, path) && isFile(path)
   }
 
-  /** Some cores hand the sketch's `build_opt.h` to the compiler as a file of flags. */
+  /**
+   * Some cores hand the sketch's `build_opt.h` to the compiler as a file of flags. The ESP8266's makes one of a comment in a
+   * header, and includes that header everywhere.
+   */
   #buildOptions(): string[] {
-    const text = textWithin(this.projectDir, join(this.sketchDir, 'build_opt.h')) ?? ''
-    return allowedFlags(splitFlags(text), this.sketchDir)
+    const read = (name: string) => textWithin(this.projectDir, join(this.sketchDir, name))
+    const globals = `${basename(this.sketchDir)}${GLOBALS}`
+    const hasGlobals = this.#recipe?.command.some((word) => word.endsWith(GLOBALS))
+    const text = hasGlobals ? read(globals) : undefined
+    const flags = [read('build_opt.h') ?? '', ...embeddedFlags(text ?? '')].join('\n')
+    const included = text === undefined ? [] : ['-include', join(this.sketchDir, globals)]
+    return [...allowedFlags(splitFlags(flags), this.sketchDir), ...included]
   }
 
   #ownFlags(): string {

@@ -51,7 +51,7 @@ const flagsOfSketch = (sketchDir: string) => [
  * What the ESP8266's core writes into a file of flags: the lines of a comment, to the first that begins with its end. Those
  * that it leaves out may hold another end, for the compiler. A blank that not everybody takes for one makes a line count.
  */
-function* embeddedFlags(text: string): Generator<string> {
+export function* embeddedFlags(text: string): Generator<string> {
   let isInside = false
   for (const line of text.split(/\r\n?|\n/)) {
     if (line.includes('/*@create-file:')) isInside = true
