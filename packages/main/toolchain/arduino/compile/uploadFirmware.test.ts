@@ -41,6 +41,17 @@ test('a sketch that names a programmer is written with it', async () => {
   })
 })
 
+test('an uploader that tells of its failure has failed, whatever its exit code', async () => {
+  const complaint =
+    'A fatal esptool.py error occurred: Failed to connect to ESP8266: No serial data received.'
+  profileWithCli(`echo '${complaint}' >&2`)
+  const written = await uploadFirmware(
+    { fqbn: 'a:b:c', port: 'COM3', projectPath: tempFolder(), folder: '' },
+    { signal: new AbortController().signal, onProgress() {}, onLine() {} },
+  )
+  expect(written).toMatchObject({ success: false, errors: [{ message: complaint }] })
+})
+
 const nano = {
   name: 'Arduino Nano',
   config_options: [

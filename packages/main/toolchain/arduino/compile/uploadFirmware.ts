@@ -15,6 +15,8 @@ import { whyUploadFailed } from './whyUploadFailed.ts'
 const SILENCE_MS = 120_000
 /** Outside a terminal avrdude adds a mark for every two percent, and the figure only at the end. */
 const BAR = /(Writing|Reading)\s*\|(?:.*\|\s*(\d+)%| (#+)$)/
+/** The ESP8266's core ends with exit code 0 all the same. */
+const FATAL = /^A fatal (\S+ )?error occurred/m
 
 interface UploadParams {
   /** With the board's options. */
@@ -66,7 +68,7 @@ export async function uploadFirmware(
   writing = running
   const run = await running
   cable.stop()
-  const success = run.ok && run.code === 0
+  const success = run.ok && run.code === 0 && !FATAL.test(output)
   console.log('[UploadService]', success ? 'SUCCESS' : 'FAILED')
   const outputLines = output.split('\n')
   if (success) return { success, errors: [], outputLines }
