@@ -12,7 +12,7 @@ const USUAL_RATES = [300, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200, 2
 export const DEFAULT_BAUD_RATE = 115200
 const NOT_CODE = /"(\\.|[^"\\\n])*"|\/\/.*|\/\*[\s\S]*?\*\//g
 /** A number, or the name of a constant. */
-const SERIAL_BEGIN = /\bSerial\.begin\(\s*(\w+)/
+const SERIAL_BEGIN = /\bSerial\.begin\(\s*(\w+)\s*[,)]/
 
 let rates: Record<string, unknown> | undefined
 /** By the project's path. */
