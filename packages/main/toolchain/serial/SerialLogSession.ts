@@ -54,7 +54,7 @@ export class SerialLogSession {
           },
         })
         this.hasOpened = true
-        this.#boardStart = delay(BOARD_START_MS)
+        this.#boardStart = delay(BOARD_START_MS, undefined, { ref: false })
       } catch (error) {
         this.error = errorText(error)
       }
