@@ -64,6 +64,14 @@ test('a board gets its name and its options when its platform has been installed
   const { getCompileInfo } = deviceSelectionStore.getState()
   const known = { board: 'Nano', fullFQBN: 'a:b:nano:cpu=old' }
   await expect.poll(() => getCompileInfo()).toMatchObject(known)
+
+  deviceSelectionStore.getState().select('board', 'Nano')
+  fakeCore.answer('board:listAll', () => [
+    { name: 'Nano Every', fqbn: 'a:c:nano' },
+    { name: 'Nano', fqbn: 'a:b:nano' },
+  ])
+  fakeCore.send('core:installProgress', { id: 'a:b', percent: 100, line: 'Done' })
+  await expect.poll(() => getCompileInfo()).toMatchObject(known)
 })
 
 test("the options follow the agent's board, whatever panel is shown", async () => {

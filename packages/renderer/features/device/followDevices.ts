@@ -2,6 +2,7 @@
 
 import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
+import type { BoardName } from '@larkspan/core/types/arduino.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
 import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { bridge } from '../../base/bridge.ts'
@@ -32,6 +33,13 @@ export function followDevices(): () => void {
   async function showName(fqbn: string): Promise<void> {
     const details = await bridge.board.details(fqbn).catch(ignoreFailure)
     if (details && details.name !== fqbn && chosenBoard() === fqbn) select('board', fqbn, details.name)
+  }
+
+  function takeId({ name, fqbn }: BoardName): void {
+    if (chosenBoard() !== name || !fqbn) return
+    select('board', fqbn, name)
+    rememberDevice()
+    void loadOptions()
   }
 
   function takeDefaults(project: ProjectInfo | null): void {
@@ -90,19 +98,19 @@ export function followDevices(): () => void {
       rememberDevice()
       void loadOptions()
     }),
-    // Until its platform is there, a board has neither a name nor options.
-    bridge.core.onInstallProgress(({ id, percent, line }) => {
+    // Until its platform is there, a board has either its id or its name, and no options.
+    bridge.core.onInstallProgress(async ({ id, percent, line }) => {
       const board = chosenBoard()
-      if (percent !== 100 || line !== 'Done' || !board?.startsWith(`${id}:`)) return
-      void showName(board)
-      askForOptions()
+      if (percent !== 100 || line !== 'Done' || !board) return
+      if (!board.includes(':')) {
+        const boards = await bridge.board.listAll(board).catch(ignoreFailure)
+        boards?.forEach(takeId)
+      } else if (board.startsWith(`${id}:`)) {
+        void showName(board)
+        askForOptions()
+      }
     }),
-    bridge.board.onIdentified(({ name, fqbn }) => {
-      if (chosenBoard() !== name) return
-      select('board', fqbn, name)
-      rememberDevice()
-      void loadOptions()
-    }),
+    bridge.board.onIdentified(takeId),
     bridge.ai.onPortChanged((choice) => {
       if (!isOpen(choice)) return
       select('port', choice.port)
