@@ -8,7 +8,10 @@ import { getTerminalPrefix } from './getTerminalPrefix.ts'
 import { isReadOnlyCommand } from './isReadOnlyCommand.ts'
 
 const pretend = (platform: NodeJS.Platform) => vi.spyOn(process, 'platform', 'get').mockReturnValue(platform)
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
 
 test.each<[NodeJS.Platform, command: string, reason?: string]>([
   ['linux', ''],
@@ -345,12 +348,18 @@ test.each([
     'ls -a ~/.arduino15 ~/.platformio',
     'cat ~/.arduino15/packages/arduino/hardware/avr/*/boards.txt',
     'cat ~/.platformio/packages/toolchain-atmelavr/package.json',
+    'cat $HOME/Arduino/a.ino "$HOME/my sketches/b.ino" "$HOME"/Arduino/*/c.ino',
+    'cat $HOME/.arduino15/packages/arduino/hardware/avr/*/boards.txt',
   ],
 ])('%j only reads', (command) => expect(isReadOnlyCommand(command)).toBe(true))
 
 test.each([
   ...['', 'lsof', 'git status > a.cpp', 'git status; rm x', 'ls\nrm x', 'ls $(rm x)', 'cat <(rm x)'],
   ...[`cat ${'{a,b}'.repeat(30)}`, 'cat {1..99999999}'],
+  ...['cat $HOME', 'cat $HOME/.ssh/config', 'cat "$HOME/.pypirc"', 'cat "$HOME"/.gnupg/a'],
+  ...['HOME=/etc cat $HOME/a', 'cat $HOME/$1', 'cat $HOMES/a', 'cat $HOME.b/a', 'cat a$HOME/b'],
+  // In quotes or behind a backslash it is the name of a folder, which a stranger may have made.
+  ...["cat '$HOME/a'", String.raw`cat \$HOME/a`, 'cat $"HOME"/a', 'cat "a $HOME/b"', 'cat " $HOME/b"'],
   ...['cat ~/.s?h/id*', 'cat .en*', 'cat ~/.s$1sh/config', 'cat ~/{.aws,x}/config'],
   ...[
     'cat ~/.npmrc',
@@ -388,6 +397,11 @@ test.each([
   ...['tree --fromfile notes.txt', 'findstr /n/f:names.txt .', String.raw`dir \\evil\share`],
   ...['git status -sv', 'git status --verb', 'git status --no-ignore-submodules', 'git log --alternate-refs'],
 ])('%j does not count as only reading', (command) => expect(isReadOnlyCommand(command)).toBe(false))
+
+test.each(['', '/home/a b', 'C:/a'])('with %j for $HOME, the shell may read other files below it', (home) => {
+  vi.stubEnv('HOME', home)
+  expect(isReadOnlyCommand('cat $HOME/Arduino/a.ino')).toBe(false)
+})
 
 test('a file that a link makes of a secret does not count as only read', () => {
   const home = tempFolder({

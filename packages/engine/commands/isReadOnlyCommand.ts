@@ -33,6 +33,10 @@ const EVALUATED_BY_SHELL = /\$[{[]|[^\S \t]|%(?:cmdcmdline|cd|__cd__|=[a-z]:)[:%
 /** These have options that write, so no word of theirs may be one that only the shell will know. */
 const HAS_WRITING_OPTIONS = /^(?:git|tree|python|pip|npm|pnpm|yarn) /
 const EXPANDED_BY_SHELL = /\$|%\w+:~|\{[^{}]*(?:,|\.\.)/
+/** Each `$HOME` begins a path, and no quote or escape keeps the shell from reading it. A query sets none itself. */
+const NAMES_HOME = /^\s*\w+(?:\s(?:(?:\$HOME|"\$HOME")(?=\/))?[^\s"'`\\$]*|\s"(?:\$HOME(?=\/))?[^"`\\$]*")*$/
+/** Without quotes, any other home would become several paths. On Windows it is none. */
+const PLAIN_HOME = /^\/[^\s*?[]+$/
 
 /** Package managers take too many options that write or run something, such as `pip list --log main.ino`. */
 const PACKAGE_QUERY = /^(?:python -m pip|pip|npm|pnpm|yarn) /
@@ -51,7 +55,10 @@ const BRANCH_DISPLAY =
  * followed too.
  */
 export const isReadOnlyCommand = (command: string, folder?: string): boolean =>
-  isQuery(command) && !showsSecrets(command, folder)
+  isQuery(command) && !showsSecrets(withTilde(command), folder)
+
+const withTilde = (query: string) =>
+  NAMES_HOME.test(query) && PLAIN_HOME.test(process.env.HOME ?? '') ? query.replaceAll('$HOME', '~') : query
 
 /** The same by its words alone, whatever it may show: so it holds in every folder, and as long as the line waits. */
 export function isQuery(command: string): boolean {
