@@ -22,9 +22,10 @@ test('names share a memory only when they are the same but for case and punctuat
     ...['deploy-notes', 'deploy-notes', 'esp32', expect.stringMatching(/^esp32-\w+$/)],
     ...['memory-dzq5', expect.stringMatching(/^memory-\w+$/)],
   ])
-  expect(['ESP32 编译', 'esp32串口', '你好', ''].map(forgetMemory)).toEqual([false, true, true, false])
-  expect(titles()).toEqual(['MEMORY', 'ESP32 引脚', 'deploy-notes'])
-  expect(readdirSync(getMemoryDir())).toHaveLength(4)
+  const forgotten = ['ESP32 编译', 'esp32串口', '你好', '', 'esp32'].map(forgetMemory)
+  expect(forgotten).toEqual([false, true, true, false, true])
+  expect(titles()).toEqual(['MEMORY', 'deploy-notes'])
+  expect(readdirSync(getMemoryDir())).toHaveLength(3)
 })
 
 test('no title, description or content breaks the index or the front matter', () => {

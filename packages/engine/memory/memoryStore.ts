@@ -48,9 +48,10 @@ export function rememberMemory(memory: NewMemory): Omit<MemoryEntry, 'content' |
   return stored
 }
 
-/** False when no memory has that title. */
+/** By the title or, as the answer of `remember` names it, by the slug. False when no memory has that. */
 export function forgetMemory(name: string): boolean {
-  const entry = findByTitle(readIndexStrict(), name.trim())
+  const [index, wanted] = [readIndexStrict(), name.trim()]
+  const entry = findByTitle(index, wanted) ?? index.find(({ slug }) => slug === wanted)
   return entry !== undefined && forgetMemoryBySlug(entry.slug)
 }
 
