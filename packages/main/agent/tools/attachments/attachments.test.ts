@@ -137,7 +137,7 @@ describe('documents', () => {
   })
 
   test.each([
-    ['a few words', pdfOf([text('Hi', 50, 1700)]), /\]\nHi$/],
+    ['a few words', pdfOf([text('Hi', 50, 1700)]), /\]\nHi\n\n当前没有可用的识图模型/],
     ['a scan', pdfOf([FIGURE]), /^Error: PDF 读取失败：当前没有可用的识图模型/],
     ['a damaged file', pdfOf([FIGURE]).slice(0, 60), /^Error: PDF 读取失败：\w/],
   ])('without a vision model, %s', async (_what, pdf, expected) => {

@@ -54,6 +54,8 @@ async function textOfPdf(file: string, run: ToolRun): Promise<string> {
   if (isScanned && pageTexts.join('') === '') throw new Error(agentText('vision.noModel'))
   const count = pageTexts.length
   const pages = pageTexts.map((text, index) => `${say('readPdf.page', { page: index + 1, count })}\n${text}`)
+  // The few words may be a stamp on a page that is a picture.
+  if (isScanned) pages.push(agentText('vision.noModel'))
   return pages.join('\n\n') + (await saveFigures(pictures))
 }
 
