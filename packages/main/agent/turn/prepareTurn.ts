@@ -32,7 +32,9 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
   const { model, scope, sessionId, signal, tracker, toolPolicy } = turn
   const lastUserMessage = lastUserContent(turn.messages)
   const onCredits = ({ used = 0 }) => turn.onChunk({ content: '', done: false, credits: { used } })
-  const translate = (task: string) => translateTaskToSymbols(model, task, { signal, onCredits })
+  // An agent that nobody waits for can search by itself.
+  const translate = async (task: string) =>
+    toolPolicy ? [] : translateTaskToSymbols(model, task, { signal, onCredits })
 
   // All that takes time runs side by side; the prompt finds git's answer waiting.
   const surroundings = Promise.all([

@@ -10,7 +10,12 @@ import type { Reply, Script } from '@larkspan/model-server/script.ts'
 import { startModelServer } from '@larkspan/model-server/startModelServer.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { withSessionTurn } from '../../agent/chat/withSessionTurn.ts'
-import { indexSessionMessage, startIndexer, stopIndexer } from '../../agent/indexer/indexer.ts'
+import {
+  ensureProjectIndexed,
+  indexSessionMessage,
+  startIndexer,
+  stopIndexer,
+} from '../../agent/indexer/indexer.ts'
 import { listSessionFileIds } from '../../agent/sessions/sessionFiles.ts'
 import { createExecuteTool } from '../../agent/tools/createExecuteTool.ts'
 import { desktop } from '../../base/desktop.ts'
@@ -158,11 +163,13 @@ test('a model of unknown size may finish, and any folder is the project of its t
   expect(heard(0)).toContain(`- Project: ${at('Scripts')}`)
 })
 
-test('no search finds the chat of a run', async () => {
-  const { create, run, home } = await schedulesWith([{ say: 'Nothing new.' }])
+test('no search finds the chat of a run, and no model is paid to find files for one', async () => {
+  const { create, run, home, at, server } = await schedulesWith([{ say: 'Nothing new.' }])
   startIndexer({ userDataDir: home })
   onTestFinished(stopIndexer)
-  await run(await create())
+  await ensureProjectIndexed(at('Blink'))
+  await run(await create({ prompt: '看看引脚' }))
+  expect(server.requests).toHaveLength(1)
   indexSessionMessage('chat', '', 'user', 'Look.')
   expect(await ask('ai:searchSessions', { query: 'Look' })).toMatchObject({ rows: [{ sessionId: 'chat' }] })
 })
