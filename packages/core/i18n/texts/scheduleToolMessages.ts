@@ -46,12 +46,20 @@ export const scheduleToolMessages = {
     'A task that the AI creates needs an end: give maxRuns or expireHours.',
   ],
   'scheduleTool.tooMuch': [
-    'AI 创建的任务最多：每小时 {perHour} 次，共 {runs} 次，持续 {days} 天，每次 {credits} 积分、{minutes} 分钟。需要更多时，请用户在「设置 → 定时任务」中自己创建。',
-    'A task that the AI creates may run {perHour} times an hour, {runs} times in all and for {days} days, with {credits} credits and {minutes} minutes a run. For more, the user creates it in Settings, Scheduled Tasks.',
+    'AI 创建的任务最多：每小时 {perHour} 次（总共不超过 {runsAtAnyRate} 次的任务除外），共 {runs} 次，持续 {days} 天，每次 {credits} 积分、{minutes} 分钟。需要更多时，请用户在「设置 → 定时任务」中自己创建。',
+    'A task that the AI creates may run {perHour} times an hour (at any rate if it ends after {runsAtAnyRate} runs or fewer), {runs} times in all and for {days} days, with {credits} credits and {minutes} minutes a run. For more, the user creates it in Settings, Scheduled Tasks.',
   ],
   'scheduleTool.hasEnded': [
-    '未创建任务：命令「{command}」已经结束（exit {code}）。输出文件：{file}。请直接告诉用户结果。要等下一次，请先启动命令再创建任务。',
-    'No task was created: the command “{command}” has ended already (exit {code}). Its output: {file}. Tell the user the result now. To hear of a further run, start it first.',
+    '命令「{command}」已经结束（exit {code}）。输出文件：{file}。',
+    'The command “{command}” has ended already (exit {code}). Its output: {file}.',
+  ],
+  'scheduleTool.tooLate': [
+    '未创建任务：{ended}请直接告诉用户结果。要等下一次，请先启动命令再创建任务；要等以后的每一次，请给出大于 1 的 maxRuns。',
+    'No task was created. {ended} Tell the user the result now. To hear of a further run, start it first; to hear of each one to come, give maxRuns above 1.',
+  ],
+  'scheduleTool.waitsForNext': [
+    '{ended}任务从下一次结束时开始运行。',
+    '{ended} The task runs when the next one ends.',
   ],
   'scheduleTool.tooMany': [
     '本会话创建的启用中任务已达上限（{max} 个）。请先 schedule_cancel 掉不再需要的任务。',

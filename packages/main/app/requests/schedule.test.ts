@@ -439,10 +439,12 @@ test('the agent schedules a report on a process, within its limits, and touches 
   const byCron = { name: 'Look', prompt: 'Look.', cron: '*/5 * * * *', expireHours: 24 }
   const often = { ...byCron, cron: '* * * * *' }
   await execute('schedule_create', byCron, {})
-  await execute('schedule_create', { ...often, name: 'Three', maxRuns: 3 }, {})
+  await execute('schedule_create', { ...often, name: 'Sixty', maxRuns: 60 }, {})
+  await execute('schedule_create', { ...often, name: 'An hour', expireHours: 1 }, {})
   await execute('schedule_create', { ...wish, trigger: 'file_change', expireHours: 24 }, {})
-  const [onEvent, three, own] = await ask('schedule:listTasks')
-  expect([onEvent, three, own].map((made) => made?.maxRuns)).toEqual([1000, 3, null])
+  const [onEvent, hour, sixty, own] = await ask('schedule:listTasks')
+  expect([onEvent, hour, sixty, own].map((made) => made?.maxRuns)).toEqual([1000, null, 60, null])
+  updateTask(hour!.id, { runCount: 10 })
   const refused: [string, object, string][] = [
     ['schedule_create', often, '每小时 12 次'],
     ['schedule_create', { ...wish, trigger: undefined, backoffMinutes: [1], maxRuns: 99 }, '每小时 12 次'],
@@ -450,7 +452,8 @@ test('the agent schedules a report on a process, within its limits, and touches 
     ['schedule_create', { ...byCron, maxRuns: 1e9 }, '1000 次'],
     ['schedule_create', { ...byCron, maxCreditsPerRun: 1e12 }, '300 积分'],
     ['schedule_update', { id: own!.id, cron: often.cron }, '每小时 12 次'],
-    ['schedule_update', { id: three!.id, maxRuns: 0 }, '每小时 12 次'],
+    ['schedule_update', { id: sixty!.id, maxRuns: 61 }, '每小时 12 次'],
+    ['schedule_update', { id: hour!.id, expireHours: 0.9 }, '每小时 12 次'],
     ['schedule_create', wish, '必须有时限'],
     ['schedule_create', { ...wish, maxRuns: 1, cron: '* * * * *' }, '只能给一个'],
     ['schedule_update', { id: task!.id, maxRuns: 0 }, '必须保留时限'],
@@ -466,11 +469,15 @@ test('the agent schedules a report on a process, within its limits, and touches 
   await startBackgroundProcess('exit 3', workspace)
   await expect.poll(inbox).toMatchObject([{ title: expect.stringContaining('自行停止') }])
   expect(heard(0)).toContain('（exit 3）')
-  expect(await execute('schedule_create', { ...wish, maxRuns: 2 }, {})).toEqual({
-    text: expect.stringMatching(/^未创建任务.*exit 3）/),
-    failed: false,
-  })
-  expect(await ask('schedule:listTasks')).toHaveLength(5)
+  for (const [bound, answer] of [
+    [{ maxRuns: 1 }, /^未创建任务.*exit 3）/],
+    [{ expireHours: 1 }, /^未创建任务.*exit 3）/],
+    [{ maxRuns: 2 }, /^已创建定时任务.*「exit 3」已经结束/s],
+  ] as const) {
+    const text = expect.stringMatching(answer)
+    expect(await execute('schedule_create', { ...wish, ...bound }, {})).toEqual({ text, failed: false })
+  }
+  expect(await ask('schedule:listTasks')).toHaveLength(7)
 
   closeScheduleStore()
   const text = expect.stringMatching(/^定时任务当前不可用/)

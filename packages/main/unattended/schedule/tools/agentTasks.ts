@@ -7,28 +7,21 @@ import { positive, positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { appLanguage, say } from '../../../base/say.ts'
 
 /** For what a model asks of the user's money and machine. The user's own tasks have no such bounds. */
-const MOST = { runs: 1000, days: 366, perHour: 12, credits: 300, minutes: 120 }
+const MOST = { runs: 1000, days: 366, perHour: 12, runsAtAnyRate: 60, credits: 300, minutes: 120 }
 const HOUR_MS = 3_600_000
 
 /** Told with the tools, so that a model need not learn them from refusals. */
-export const LIMITS = `Limits: within one hour at most ${MOST.perHour} runs; maxRuns up to ${MOST.runs}, which also ends a task on an event; expireHours up to ${MOST.days * 24}; ${MOST.credits} credits and ${MOST.minutes} minutes per run.`
-
-type Demand = Partial<
-  Pick<
-    ScheduledTask,
-    'cronExpr' | 'backoffStepsMs' | 'maxRuns' | 'expireAtMs' | 'maxCreditsPerRun' | 'maxWallMsPerRun'
-  >
->
+export const LIMITS = `Limits: within one hour at most ${MOST.perHour} runs, unless the task ends after ${MOST.runsAtAnyRate} or fewer; maxRuns up to ${MOST.runs}, which also ends a task on an event; expireHours up to ${MOST.days * 24}; ${MOST.credits} credits and ${MOST.minutes} minutes per run.`
 
 /** Throws where a task would run longer, oftener or dearer than a model may decide. What is absent is not judged. */
-export function requireModest(demand: Demand, timezone: string): void {
+export function requireModest(demand: Partial<ScheduledTask>, timezone: string): void {
   const { maxRuns, expireAtMs, maxCreditsPerRun, maxWallMsPerRun } = demand
   const isModest =
     (maxRuns ?? 0) <= MOST.runs &&
     (expireAtMs ?? 0) <= Date.now() + MOST.days * 24 * HOUR_MS &&
     (maxCreditsPerRun ?? 0) <= MOST.credits &&
     (maxWallMsPerRun ?? 0) <= MOST.minutes * 60_000 &&
-    !isTooOften(runTimes(demand, timezone))
+    !isTooOften(demand, timezone)
   if (!isModest) throw new Error(say('scheduleTool.tooMuch', MOST))
 }
 
@@ -36,20 +29,26 @@ export function requireModest(demand: Demand, timezone: string): void {
 export const runBound = (maxRuns: unknown, triggerKind: ScheduledTask['triggerKind'] = 'time') =>
   positiveWhole(maxRuns) ?? (triggerKind === 'time' ? null : MOST.runs)
 
-const isTooOften = (times: number[]) =>
-  times.some((time, index) => (times[index + MOST.perHour] ?? Infinity) - time < HOUR_MS)
+/** "Every minute, 30 times" is not. What has run already counts too, or a task could be prolonged for ever. */
+function isTooOften(demand: Partial<ScheduledTask>, timezone: string): boolean {
+  const { maxRuns, expireAtMs, runCount = 0 } = demand
+  const times = runTimes(demand, timezone)
+  const left = times.filter((time) => time <= (expireAtMs ?? Infinity)).length
+  if (Math.min(runCount + left, maxRuns ?? Infinity) <= MOST.runsAtAnyRate) return false
+  return times.some((time, index) => (times[index + MOST.perHour] ?? Infinity) - time < HOUR_MS)
+}
 
-/** The first ones, enough to show how dense they are, and none that a bound rules out. */
-function runTimes(demand: Demand, timezone: string): number[] {
-  const { cronExpr, backoffStepsMs, maxRuns, expireAtMs } = demand
-  const times = cronExpr ? previewSlots(cronExpr, timezone, Date.now(), 3 * MOST.perHour) : []
-  if (backoffStepsMs) {
-    const steps = parseBackoffSteps(backoffStepsMs)
-    let time = Date.now()
-    for (let run = 0; run < steps.length + MOST.perHour; run++)
-      times.push((time += nextBackoffDelayMs(steps, run)))
-  }
-  return times.slice(0, maxRuns ?? undefined).filter((time) => time <= (expireAtMs ?? Infinity))
+/** The next ones, as if the task had no end: enough to tell whether its runs are too many. */
+function runTimes(
+  { cronExpr, backoffStepsMs, runCount = 0 }: Partial<ScheduledTask>,
+  timezone: string,
+): number[] {
+  const count = MOST.runsAtAnyRate + 1
+  if (cronExpr) return previewSlots(cronExpr, timezone, Date.now(), count)
+  if (!backoffStepsMs) return []
+  const steps = parseBackoffSteps(backoffStepsMs)
+  let time = Date.now()
+  return Array.from({ length: count }, (_, run) => (time += nextBackoffDelayMs(steps, runCount + run)))
 }
 
 /** Throws the refusal, which the executor turns into the answer. */

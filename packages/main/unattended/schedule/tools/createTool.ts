@@ -1,5 +1,6 @@
 /** The agent schedules a task. Such a task only reads, and ends by itself. */
 import { toolError } from '@larkspan/core/agent/toolError.ts'
+import type { Plan } from '@larkspan/core/schedule/planSchedule.ts'
 import { EVENT_KINDS, type ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { positive, positiveWhole } from '@larkspan/core/schedule/taskInput.ts'
 import { isEventTask } from '@larkspan/core/schedule/taskRules.ts'
@@ -89,13 +90,9 @@ export const createTool = {
       MAX_ENABLED_AI_TASKS_PER_SESSION
     )
       return toolError(say('scheduleTool.tooMany', { max: MAX_ENABLED_AI_TASKS_PER_SESSION }))
-    const ended = endedCommand(plan)
-    if (ended)
-      return say('scheduleTool.hasEnded', {
-        command: ended.cmd,
-        code: ended.exitCode ?? '?',
-        file: ended.outputFile,
-      })
+    const ended = aboutEndedCommand(plan)
+    // With several runs it is meant for the commands to come.
+    if (ended && !(Number(args.maxRuns) > 1)) return say('scheduleTool.tooLate', { ended })
     const workspace = resolveTaskWorkspace(scope.projectPath || scope.workspacePath)
     if (!workspace.ok) return toolError(workspace.error)
 
@@ -114,10 +111,18 @@ export const createTool = {
       say('scheduleTool.created', { id: task.id, name }),
       describeTask(task),
       ...hintsFor(task),
+      ...(ended ? [say('scheduleTool.waitsForNext', { ended })] : []),
       say('scheduleTool.whereToFind'),
     ].join('\n')
   },
 } satisfies AgentTool
+
+function aboutEndedCommand(plan: Plan): string | undefined {
+  const ended = endedCommand(plan)
+  if (!ended) return undefined
+  const { cmd, exitCode, outputFile } = ended
+  return say('scheduleTool.hasEnded', { command: cmd, code: exitCode ?? '?', file: outputFile })
+}
 
 function waysIn({ cron, runAt, backoff, backoffMinutes, trigger }: ToolArgs) {
   const minutes = Array.isArray(backoffMinutes) ? backoffMinutes.map(Number) : []

@@ -60,9 +60,9 @@ const updateTool: RunnableTool = {
     const changed = { ...task, ...patch }
     if (!changed.maxRuns && !changed.expireAtMs) return toolError(say('scheduleTool.keepsEnd'))
     if (patch.maxRuns === null) patch.maxRuns = changed.maxRuns = runBound(undefined, task.triggerKind)
-    const { cronExpr, backoffStepsMs, maxRuns, expireAtMs } = changed
+    const { cronExpr, backoffStepsMs, maxRuns, expireAtMs, runCount } = changed
     if (Object.keys(patch).some((key) => key !== 'name' && key !== 'prompt'))
-      requireModest({ cronExpr, backoffStepsMs, maxRuns, expireAtMs }, task.timezone)
+      requireModest({ cronExpr, backoffStepsMs, maxRuns, expireAtMs, runCount }, task.timezone)
     const { id } = task
     if (!updateTask(id, { ...patch, account: accountName() ?? undefined }))
       return toolError(say('scheduleTool.notSaved', { id }))
