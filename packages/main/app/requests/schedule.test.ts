@@ -1,5 +1,6 @@
 /** Scheduled tasks through their channels and tools, with real files and a scripted model. */
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import type { TaskInput } from '@larkspan/core/schedule/taskInput.ts'
 import {
   backgroundProcessReports,
@@ -331,8 +332,11 @@ test('deleting a task cuts its run off and leaves nothing of it', async () => {
   expect([await inbox(), listSessionFileIds()]).toEqual([[], []])
 })
 
+const addFile = (projectPath: string, relPath: string) => ask('project:addFile', { projectPath, relPath })
+
 test.each([
   ['a save in the editor', (path: string) => ask('project:save', { path, content: 'new' })],
+  ['a new file in the explorer', (path: string) => addFile(dirname(path), 'new notes.md')],
   ['a write by another program', (path: string) => writeFileSync(path, 'new')],
 ])('%s starts the task that waits for that file', async (_, write) => {
   const { create, at, heard } = await schedulesWith([{ say: 'Seen.' }])

@@ -9,7 +9,7 @@ import { desktop } from '../../base/desktop.ts'
 import { sendToPage } from '../../base/events.ts'
 import { closeInbox, openInbox } from '../../base/inboxNotes.ts'
 import { getExtra, setExtra } from '../../base/settings/store.ts'
-import { onEditorSave } from '../../workspace/project/onEditorSave.ts'
+import { onUserWrite } from '../../workspace/project/onUserWrite.ts'
 import { addProjectWatcherListener } from '../../workspace/project/watcher.ts'
 import { announceScheduleChange, onScheduleChange } from './changes.ts'
 import { deleteRunSessions } from './deleteRunSessions.ts'
@@ -81,7 +81,7 @@ export function initScheduledTasks(userDataDir: string): void {
         announceScheduleChange()
       }),
       addProjectWatcherListener((_, byOthers) => notifyOthersChanges(byOthers)),
-      onEditorSave((path) => notifyFileChanges([path])),
+      onUserWrite((path) => notifyFileChanges([path])),
       followCommands(scheduler),
     ],
   }

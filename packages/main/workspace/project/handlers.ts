@@ -15,8 +15,8 @@ import { createProject } from './createProject.ts'
 import { holds, readDataUrl, readFile, writeFile } from './fileContent.ts'
 import { addFile, addFolder, deleteFile, renameFile } from './fileOperations.ts'
 import { loadProject } from './loadProject.ts'
-import { announceEditorSave } from './onEditorSave.ts'
 import { announceOpenedProject } from './onProjectOpened.ts'
+import { announceUserWrite } from './onUserWrite.ts'
 import { projectPlugins } from './projectPlugins.ts'
 import { addRecentProject, getRecentProjects, removeRecentProject } from './recentProjects.ts'
 import { isHiddenFolder } from './scanProjectFiles.ts'
@@ -62,8 +62,11 @@ export const projectHandlers = {
   'project:save': save,
   'project:writeFile': save,
 
-  'project:addFile': ({ projectPath, relPath, content }) =>
-    addFile(validateProjectPath(projectPath), relPath, content).path,
+  'project:addFile': ({ projectPath, relPath, content }) => {
+    const { path } = addFile(validateProjectPath(projectPath), relPath, content)
+    announceUserWrite(path)
+    return path
+  },
   'project:addFolder': ({ projectPath, relPath }) => addFolder(validateProjectPath(projectPath), relPath),
   'project:deleteFile': ({ projectPath, relPath, isForGood }) =>
     deleteFile(validateProjectPath(projectPath), relPath, isForGood),
@@ -101,7 +104,7 @@ export const projectHandlers = {
 function save({ path, content, seen }: { path: string; content: string; seen?: string }): false | undefined {
   const file = validateProjectPath(path)
   if (!writeFile(file, content, seen === undefined ? undefined : (at) => holds(at, seen))) return false
-  announceEditorSave(file)
+  announceUserWrite(file)
   return undefined
 }
 

@@ -42,7 +42,7 @@ export const createTool = {
       ),
       trigger: schema.oneOf(
         EVENT_KINDS,
-        'PREFER THIS over polling when the condition is something we can observe locally: "process_exit" = a background process started via terminal runInBackground=true exits (use for "run this experiment/script and tell me when it finishes" — no polling, no wasted credits); "file_change" = the user saves a workspace file, or another program changes one (use for "when I have edited X, do Y"; what you write with your own file tools never fires it). Requires triggerSpec for process_exit. The event payload reaches the task inside a <task-fire-payload> block.',
+        'PREFER THIS over polling when the condition is something we can observe locally: "process_exit" = a background process started via terminal runInBackground=true exits (use for "run this experiment/script and tell me when it finishes" — no polling, no wasted credits); "file_change" = the user saves or adds a workspace file, or another program changes one (use for "when I have edited X, do Y"; what you write with your own file tools never fires it). Requires triggerSpec for process_exit. The event payload reaches the task inside a <task-fire-payload> block.',
       ),
       triggerSpec: schema.string(
         'Match filter. For process_exit: a fragment of the command or output-file path (e.g. "train.py", "make"); required. For file_change: a path pattern relative to the TASK WORKSPACE — exact path, directory prefix ("src/"), suffix ("*.py"), "**" for any depth, comma-separated for several. The task workspace is what gets watched (it defaults to the current project), so the pattern is always workspace-relative.',
