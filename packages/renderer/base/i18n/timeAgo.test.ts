@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { dateLocale, lookups } from './text.ts'
+import { formatDateTime } from './formatDateTime.ts'
+import { lookups } from './text.ts'
 import { timeAgo } from './timeAgo.ts'
 
 vi.mock('../bridge.ts', () => import('../testing/fakeBridge.ts'))
@@ -14,7 +15,7 @@ test.each([
   [HOUR, '1 h ago'],
   [47 * HOUR, 'yesterday'],
   [48 * HOUR, '2 days ago'],
-  [7 * 24 * HOUR, new Date(then).toLocaleDateString(dateLocale())],
+  [7 * 24 * HOUR, formatDateTime(then)],
 ])('after %d minutes it was %s', (minutes, text) => {
   expect(timeAgo(then, then + minutes * 60_000, lookups.en)).toBe(text)
 })

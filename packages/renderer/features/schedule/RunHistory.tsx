@@ -1,10 +1,10 @@
 import type { RunState, ScheduledRun, ScheduledTask } from '@larkspan/core/schedule/records.ts'
+import { formatDateTime } from '../../base/i18n/formatDateTime.ts'
 import { useText } from '../../base/i18n/text.ts'
 import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
 import type { NoteTone } from '../../base/kit/Note.tsx'
 import { formatCredits } from '../modelAccess/formatFigures.ts'
-import { formatDateTime } from './formatTimes.ts'
 import { openInboxSession } from './scheduleActions.ts'
 import { scheduleStore } from './scheduleStore.ts'
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
-import { useText, useUiLanguage } from '../../../base/i18n/text.ts'
+import { dateLocale, useText } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { Row } from '../../../base/kit/Row.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
@@ -21,7 +21,6 @@ interface SearchHitsProps {
 /** The messages of saved conversations that hold the words. */
 export function SearchHits({ query, projectPath, onOpen }: SearchHitsProps) {
   const t = useText()
-  const language = useUiLanguage()
   const sessions = aiStore((state) => state.sessions)
   const [found, setFound] = useState<{ query?: string; hits: Hits }>({ hits: [] })
   useEffect(() => {
@@ -50,7 +49,7 @@ export function SearchHits({ query, projectPath, onOpen }: SearchHitsProps) {
     const facts = [
       sessions.find(({ id }) => id === sessionId)?.title ?? `${sessionId.slice(0, 8)}…`,
       t(role === 'user' ? 'ai.history.user' : 'ai.history.ai'),
-      ts && new Date(ts).toLocaleDateString(language),
+      ts && new Date(ts).toLocaleDateString(dateLocale()),
     ]
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: the hits are replaced as a whole

@@ -2,7 +2,7 @@ import type { ChatSessionSummary } from '@larkspan/core/types/conversation.ts'
 import { Download, Pencil, Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
-import { t, useText, useUiLanguage } from '../../../base/i18n/text.ts'
+import { dateLocale, t, useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -17,7 +17,6 @@ import { conversationExportFileName, exportConversationMarkdown } from './export
 
 export function SessionRow({ session, onOpen }: { session: ChatSessionSummary; onOpen(id: string): void }) {
   const t = useText()
-  const language = useUiLanguage()
   const { id, title, timestamp, messageCount, projectPath } = session
   const isCurrent = aiStore((state) => state.currentSessionId === id)
   const isDeleted = deletedSessions(({ ids }) => ids.includes(id))
@@ -38,7 +37,7 @@ export function SessionRow({ session, onOpen }: { session: ChatSessionSummary; o
   }
 
   const facts = [
-    new Date(timestamp).toLocaleDateString(language),
+    new Date(timestamp).toLocaleDateString(dateLocale()),
     t('ai.history.messages', { n: messageCount }),
     projectPath && baseName(projectPath),
   ]

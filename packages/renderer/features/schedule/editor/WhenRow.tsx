@@ -1,11 +1,11 @@
 /** When a task runs: by cron, once, or on an event. */
 import { EVENT_KINDS } from '@larkspan/core/schedule/records.ts'
 import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
+import { formatDateTime } from '../../../base/i18n/formatDateTime.ts'
 import { type Translate, useText } from '../../../base/i18n/text.ts'
 import { Input } from '../../../base/kit/Input.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Select } from '../../../base/kit/Select.tsx'
-import { formatDateTime } from '../formatTimes.ts'
 import { ScheduleFormRow } from './ScheduleFormRow.tsx'
 import {
   type FormProps,

@@ -5,12 +5,12 @@ import type { PatchFile } from '@larkspan/core/unattended/runPatch.ts'
 import { useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
 import { DiffView } from '../../../base/diff/DiffView.tsx'
+import { formatDateTime } from '../../../base/i18n/formatDateTime.ts'
 import { useText } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { PathLabel } from '../../../base/kit/PathLabel.tsx'
-import { formatDateTime } from '../formatTimes.ts'
 
 const DIFF_HEIGHT = 320
 const TONES = { added: 'success', deleted: 'error', modified: 'warning' }

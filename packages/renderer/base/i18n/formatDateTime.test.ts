@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { preferences } from '../../base/state/preferences.ts'
-import { formatDateTime } from './formatTimes.ts'
+import { preferences } from '../state/preferences.ts'
+import { formatDateTime } from './formatDateTime.ts'
 
-vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+vi.mock('../bridge.ts', () => import('../testing/fakeBridge.ts'))
 
 test('dates follow the language of the interface, also after it has changed', () => {
   preferences.setState({ language: 'en' })

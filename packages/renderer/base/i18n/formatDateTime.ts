@@ -1,10 +1,9 @@
-/** Times as the schedules page writes them. */
-import { dateLocale } from '../../base/i18n/text.ts'
+import { dateLocale } from './text.ts'
 
 /** Making one costs more than drawing a card. */
 const formats = new Map<string, Intl.DateTimeFormat>()
 
-/** In the computer's zone unless a known one is given. */
+/** A date with its time, in the computer's zone unless a known one is given. */
 export function formatDateTime(timeMs: number | null, timeZone?: string): string {
   if (!timeMs) return '—'
   const locale = dateLocale()
