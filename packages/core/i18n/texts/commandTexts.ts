@@ -44,6 +44,7 @@ export const commandTexts = {
   'menu.toggleTheme': ['切换深色/浅色主题', 'Toggle Light/Dark Theme'],
   'menu.devTools': ['开发者工具', 'Developer Tools'],
   'menu.reload': ['重新加载', 'Reload'],
+  'menu.forceReload': ['强制重新加载', 'Force Reload'],
   'menu.fullscreen': ['全屏', 'Toggle Fullscreen'],
 
   'menu.about': ['关于 Larkspan', 'About Larkspan'],

@@ -30,6 +30,7 @@ import {
   Play,
   Plus,
   Redo2,
+  RefreshCw,
   Replace,
   RotateCw,
   Save,
@@ -72,7 +73,7 @@ import { showToolchainTab } from '../../features/toolchain/showToolchainTab.ts'
 import { canUpload, toolchainCan, toolchainStore } from '../../features/toolchain/toolchainStore.ts'
 import { checkForUpdates } from '../../features/updates/updateStore.ts'
 import { focusLeftPanel } from '../frame/focusLeftPanel.ts'
-import { saveAndReload } from '../saveAndReload.ts'
+import { saveAndForceReload, saveAndReload } from '../saveAndReload.ts'
 import { AI_COMMANDS } from './aiCommands.ts'
 import type { Command } from './Command.ts'
 import { editInField } from './editInField.ts'
@@ -347,6 +348,14 @@ export const COMMANDS: Command[] = [
     keywords: 'reload 重新加载',
     menu: 'view/window',
     run: saveAndReload,
+  },
+  {
+    id: 'view.forceReload',
+    title: 'menu.forceReload',
+    icon: RefreshCw,
+    keywords: 'force reload 强制重新加载',
+    menu: 'view/window',
+    run: saveAndForceReload,
   },
   {
     id: 'view.devTools',
