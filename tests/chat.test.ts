@@ -251,9 +251,12 @@ test('a picture, a long file, a mention and a skill reach the model', PATIENT, a
       },
       [PIXEL, text],
     )
+  await composerOf(page).pressSequentially('x')
+  await page.keyboard.press('Backspace')
   await pastePicture()
   const picture = composerOf(page).getByText('shot.png')
   await picture.waitFor()
+  expect(await composerOf(page).innerText()).not.toMatch(/^\n/)
   await page.keyboard.press('Backspace')
   await page.keyboard.press('Backspace')
   await picture.waitFor({ state: 'detached' })

@@ -33,8 +33,16 @@ export function showChips(input: HTMLElement, attachments: ChatAttachment[]): vo
   }
   const shown = attachmentsIn(input).map(({ path }) => path)
   const missing = attachments.filter(({ path }) => !shown.includes(path))
+  if (missing.length > 0) dropLastBreak(input)
   for (const attachment of missing) input.append(SPACER, makeAttachmentChip(attachment), SPACER)
   if (missing.length > 0 && document.activeElement === input) placeCaret(input)
+}
+
+/** The browser keeps one to give an empty last line its height. With a chip behind it, it would be a line of its own. */
+function dropLastBreak({ lastChild }: HTMLElement): void {
+  if (lastChild instanceof HTMLBRElement) lastChild.remove()
+  else if (lastChild instanceof Text && lastChild.data.endsWith('\n'))
+    lastChild.deleteData(lastChild.length - 1, 1)
 }
 
 /** At `range` if that still lies in the input, else at the end. */
