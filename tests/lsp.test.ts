@@ -70,6 +70,10 @@ test('clangd helps with a sketch, and with nothing else', async () => {
   await page.getByText('Ln 2, Col 12').waitFor()
 
   await showFile(page, '浇 水.ino')
+  await moveCaret(page, 3, 8)
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'Go to Definition F12', exact: true }).waitFor()
+  await page.keyboard.press('Escape')
   await moveCaret(page, 4, 4)
   await page.keyboard.press('F12')
   await tabOf(page, 'HardwareSerial').waitFor()

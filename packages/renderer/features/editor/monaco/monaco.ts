@@ -30,6 +30,8 @@ monaco.editor.addKeybindingRules([
   { keybinding: KeyMod.CtrlCmd | KeyMod.Shift | KeyCode.KeyA, command: '-editor.action.blockComment' },
   // On Linux it has only the key above.
   { keybinding: KeyMod.Shift | KeyMod.Alt | KeyCode.KeyA, command: 'editor.action.blockComment' },
+  // The menu would name this key, which is another command's. F12 stays.
+  { keybinding: KeyMod.CtrlCmd | KeyCode.F12, command: '-editor.action.revealDefinition' },
 ])
 
 monaco.languages.register({ id: 'arduino-cpp', extensions: ['.ino', '.pde'], aliases: ['Arduino'] })
