@@ -74,6 +74,13 @@ test('clangd helps with a sketch, and with nothing else', async () => {
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'Go to Definition F12', exact: true }).waitFor()
   await page.keyboard.press('Escape')
+  await page.keyboard.press(process.platform === 'linux' ? 'Control+Shift+F10' : 'Alt+F12')
+  await page.locator('.peekview-widget .preview .view-line', { hasText: 'PUMP_PIN' }).click()
+  await page.keyboard.type('x')
+  await page.locator('.monaco-editor-overlaymessage', { hasText: 'open this file' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+
   await moveCaret(page, 4, 4)
   await page.keyboard.press('F12')
   await tabOf(page, 'HardwareSerial').waitFor()

@@ -25,6 +25,7 @@ export const editorTexts = {
     '此文件在项目之外，只能阅读',
     'This file lies outside the project and can only be read',
   ],
+  'editor.onlyPeek': ['双击打开此文件后即可编辑', 'Double-click to open this file, then edit it there'],
   'editor.openFailed': ['无法打开「{name}」：{msg}', 'Could not open "{name}": {msg}'],
   'editor.notText': ['它不是文本文件', 'it is not a text file'],
   'editor.wideSign': [

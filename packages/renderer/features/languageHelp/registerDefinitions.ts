@@ -1,5 +1,6 @@
 /** Go to definition: into the project's files, and read-only into those of the board's core and the libraries. */
 import { type Location, READ_SOURCE } from '@larkspan/core/types/lsp.ts'
+import { t } from '../../base/i18n/text.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { type Model, monaco } from '../editor/monaco/monaco.ts'
 import { jumpTo, openPath } from '../editor/openPath.ts'
@@ -51,10 +52,9 @@ export function registerDefinitions(client: LspClient): monaco.IDisposable[] {
         if (!model) return false
         const position = at && ('lineNumber' in at ? at : monaco.Range.getStartPosition(at))
         const place = position && { line: position.lineNumber, column: position.column }
-        const path = uri.with({ scheme: 'file' }).fsPath
-        const { project, openFile } = editorStore.getState()
-        if (project && isInside(project.path, path)) return openPath(path, place)
-        openFile(path, model.getValue(), { readOnly: true })
+        const path = pathOf(uri)
+        if (isInProject(path)) return openPath(path, place)
+        editorStore.getState().openFile(path, model.getValue(), { readOnly: true })
         jumpTo(place)
         return true
       },
@@ -62,7 +62,11 @@ export function registerDefinitions(client: LspClient): monaco.IDisposable[] {
 
     // "Peek definition" opens an editor of its own; what was typed into a copy there would be lost.
     monaco.editor.onDidCreateEditor((peek) =>
-      peek.onDidChangeModel(() => peek.updateOptions({ readOnly: true })),
+      peek.onDidChangeModel(({ newModelUrl }) => {
+        const isOwn = newModelUrl && isInProject(pathOf(newModelUrl))
+        const readOnlyMessage = { value: t(isOwn ? 'editor.onlyPeek' : 'editor.readOnly') }
+        peek.updateOptions({ readOnly: true, readOnlyMessage })
+      }),
     ),
 
     {
@@ -72,3 +76,8 @@ export function registerDefinitions(client: LspClient): monaco.IDisposable[] {
     },
   ]
 }
+
+/** Of a glimpse, that of the file itself. */
+const pathOf = (uri: monaco.Uri) => uri.with({ scheme: 'file' }).fsPath
+
+const isInProject = (path: string) => isInside(editorStore.getState().project?.path ?? '', path)
