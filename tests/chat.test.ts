@@ -43,6 +43,8 @@ test('a change is shown step by step, can be undone and redone, and outlives a k
 
   await say(page, 'Mend the pin')
   await untilAnswered(page, 'Mended.')
+  const buttons = chat.getByRole('article').last().getByRole('toolbar')
+  await expect.poll(() => buttons.evaluate((bar) => getComputedStyle(bar).opacity)).toBe('1')
   expect((await chat.locator('.reply-text > div').allInnerTexts()).slice(0, 2)).toEqual([
     'Let me look.',
     'The pin is wrong.',

@@ -14,6 +14,7 @@ import {
 import { memo } from 'react'
 import { type Translate, useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
+import { joinClasses } from '../../../base/kit/joinClasses.ts'
 import { moveFocus } from '../../../base/kit/moveFocus.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
@@ -44,7 +45,14 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { id, role, _isSummary, _foldedCount } = props.message
   const Content = role === 'user' ? Request : Reply
   return (
-    <article className={`message message--${_isSummary ? 'summary' : role}`} data-message-id={id}>
+    <article
+      className={joinClasses(
+        'message',
+        `message--${_isSummary ? 'summary' : role}`,
+        props.isLive && 'is-live',
+      )}
+      data-message-id={id}
+    >
       {_isSummary ? (
         t('ai.context.compacted', { n: _foldedCount ?? t('ai.context.some') })
       ) : (
