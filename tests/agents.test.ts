@@ -59,6 +59,9 @@ test('what an agent wrote waits over a kill, is edited in its copy, and is appli
   await press(page, 'agents.background.start')
   await page.getByRole('checkbox', { name: 'pins.h' }).waitFor(PATIENCE)
   expect(read('Pump.ino')).toBe(`${SKETCH}// typed`)
+  await press(page, 'agents.panel.open')
+  await chatOf(page).getByText(tApp('agents.attach.review')).waitFor()
+  await chatButton(page, 'agents.panel.openPeek').click()
 
   program.process.kill('SIGKILL')
   const { page: again, pageErrors } = await testApp({ home, env })

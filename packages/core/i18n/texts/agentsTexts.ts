@@ -208,6 +208,7 @@ export const agentsTexts = {
     '重启后只能查看历史会话（完整会话只在当前进程内可用）',
     'After a restart only the saved history is available (the live session exists in the current process)',
   ],
+  'agents.attach.empty': ['这里没有可显示的消息', 'There are no messages to show here'],
   'agents.attach.closed': ['返回不会停止后台任务', 'Going back does not stop the background task'],
 
   'ai.transfer.background': ['转入后台', 'Move to background'],

@@ -1,7 +1,11 @@
 /** A background run's conversation in the AI column, in place of the chat. Leaving it does not stop the run. */
 import './agents.css'
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
-import { type AgentPendingDecision, isActive } from '@larkspan/core/unattended/agentRun.ts'
+import {
+  type AgentPendingDecision,
+  type AgentRunState,
+  isActive,
+} from '@larkspan/core/unattended/agentRun.ts'
 import { ArrowLeft, CircleStop } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { bridge } from '../../base/bridge.ts'
@@ -55,7 +59,9 @@ export function AgentSessionPanel({ sessionId }: { sessionId: string }) {
           />
         )}
       </header>
-      <MessageList messages={messages} liveReplyId={isLive ? messages.at(-1)?.id : undefined} />
+      <MessageList messages={messages ?? []} liveReplyId={isLive ? messages?.at(-1)?.id : undefined}>
+        {!messages?.length && <Note>{t(messages ? 'agents.attach.empty' : 'agents.loading')}</Note>}
+      </MessageList>
       <div className="chat__column turn-cards">
         {run?.pending && (
           <PendingCard key={run.pending.decisionId} pending={run.pending} sessionId={sessionId} view={view} />
@@ -90,13 +96,18 @@ function PendingCard({
   )
 }
 
-/** The box for a further message. While it is closed it says why, and offers the way on. */
+/** The box for a further message. What has closed it for good stands above it, with the way on. */
 function FollowUp({ sessionId, view }: SessionProps) {
   const t = useText()
+  const { run, canAttach, isGone, isBusy } = view
   const [text, setText, dropText] = useLastingState(`follow-up ${sessionId}`, '')
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
-  const obstacle = obstacleOf(view, isInChat)
-  const canSend = !obstacle && !view.isBusy && text.trim() !== ''
+  const isLost = isGone || canAttach === false
+  const isInReview = run?.state === 'review'
+  const isOver = isLost || isInChat || isInReview
+  const pause = isOver ? undefined : run ? PAUSES[run.state] : 'agents.loading'
+  const isClosed = isOver || pause !== undefined
+  const canSend = !isClosed && !isBusy && text.trim() !== ''
   const send = () => view.act(() => granted(bridge.agents.send(sessionId, text)).then(dropText))
 
   function sendOnEnter(event: KeyboardEvent) {
@@ -107,29 +118,36 @@ function FollowUp({ sessionId, view }: SessionProps) {
 
   return (
     <>
+      {isLost && (
+        <p className="ui-notice">
+          {t(isGone ? 'agents.peek.finished' : 'agents.attach.restart')}{' '}
+          <LinkButton onClick={() => openConversation(sessionId)}>{t('agents.panel.history')}</LinkButton>
+        </p>
+      )}
+      {isInReview && (
+        <p className="ui-notice">
+          {t('agents.attach.review')}{' '}
+          <LinkButton onClick={() => openPeek(sessionId)}>{t('agents.panel.openPeek')}</LinkButton>
+        </p>
+      )}
+      {isInChat && <p className="ui-notice">{t('agents.attach.foregroundSame')}</p>}
       <textarea
         className="ui-input"
         rows={2}
         aria-label={t('agents.attach.placeholder')}
-        placeholder={t(obstacle ?? 'agents.attach.placeholder')}
-        disabled={obstacle !== undefined}
+        placeholder={isClosed ? pause && t(pause) : t('agents.attach.placeholder')}
+        disabled={isClosed}
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={sendOnEnter}
       />
       <div className="ui-actions">
-        {view.run?.state === 'review' && (
-          <LinkButton onClick={() => openPeek(sessionId)}>{t('agents.panel.openPeek')}</LinkButton>
-        )}
-        {(view.isGone || view.canAttach === false) && (
-          <LinkButton onClick={() => openConversation(sessionId)}>{t('agents.panel.history')}</LinkButton>
-        )}
-        {view.run && isActive(view.run) && <span className="ui-note">{t('agents.attach.closed')}</span>}
+        {run && isActive(run) && <span className="ui-note">{t('agents.attach.closed')}</span>}
         <Button
           className="ui-end"
           size="sm"
           variant={canSend ? 'primary' : 'secondary'}
-          loading={view.isBusy}
+          loading={isBusy}
           disabled={!canSend}
           onClick={send}
         >
@@ -140,12 +158,8 @@ function FollowUp({ sessionId, view }: SessionProps) {
   )
 }
 
-function obstacleOf({ run, canAttach, isGone }: RunView, isInChat: boolean): AppTextKey | undefined {
-  if (isGone) return 'agents.peek.finished'
-  if (!run) return 'agents.loading'
-  if (!canAttach) return 'agents.attach.restart'
-  if (isInChat) return 'agents.attach.foregroundSame'
-  if (run.state === 'working') return 'agents.attach.working'
-  if (run.state === 'review') return 'agents.attach.review'
-  return run.state === 'needs_input' ? 'agents.attach.needInput' : undefined
+/** Why the box is closed for a while. */
+const PAUSES: Partial<Record<AgentRunState, AppTextKey>> = {
+  working: 'agents.attach.working',
+  needs_input: 'agents.attach.needInput',
 }

@@ -5,13 +5,13 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 
 const WORKING_POLL_MS = 700
 
-/** A run's live conversation. A message that has not changed stays the same object, so its row is not drawn again. */
-export function useRunMessages(sessionId: string, isWorking: boolean): DisplayMessage[] {
-  const [messages, setMessages] = useState<DisplayMessage[]>([])
+/** A run's live conversation; nothing until the first answer. A message that has not changed stays the same object, so its row is not drawn again. */
+export function useRunMessages(sessionId: string, isWorking: boolean): DisplayMessage[] | undefined {
+  const [messages, setMessages] = useState<DisplayMessage[]>()
   useEffect(() => {
     async function load() {
       const answer = await bridge.agents.messages(sessionId).catch(ignoreFailure)
-      if (answer?.ok) setMessages((shown) => keepUnchanged(shown, answer.messages))
+      setMessages((shown = []) => (answer?.ok ? keepUnchanged(shown, answer.messages) : shown))
     }
     void load()
     const timer = isWorking ? setInterval(load, WORKING_POLL_MS) : undefined
