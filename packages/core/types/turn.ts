@@ -27,7 +27,7 @@ export interface ToolPendingEvent {
   decisionId: string
   /** What a consent for the rest of the session covers: the calls that have the same. Absent when each is asked. */
   permissionPattern?: string
-  /** The file that the call would write. */
+  /** The file that the call would write, or the folder in which its command would run. */
   target?: { path: string; isNew: boolean; isOutside: boolean }
   /** The step under which the call of a nested run is shown. */
   groupId?: string

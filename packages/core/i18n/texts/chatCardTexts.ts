@@ -20,6 +20,7 @@ export const chatCardTexts = {
   'ai.approval.overwrite': ['覆盖写入', 'Overwrite'],
   'ai.approval.newFile': ['新建', 'New file'],
   'ai.approval.outside': ['不在打开的项目里：', 'Outside the open project:'],
+  'ai.approval.runsIn': ['运行所在的文件夹：', 'Runs in the folder:'],
   'ai.approval.replaceLines': ['替换 行 {from}–{to}', 'Replace lines {from}–{to}'],
 
   'ai.question.title': ['AI 需要你的选择', 'The AI needs your choice'],

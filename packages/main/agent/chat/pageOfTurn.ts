@@ -1,6 +1,6 @@
 /** The page as one turn sees it: where its news goes, each piece marked as this turn's, and who answers its questions. */
 import { existsSync } from 'node:fs'
-import { FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { COMMAND_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { ToolPendingEvent, TurnStreamEvent } from '@larkspan/core/types/turn.ts'
@@ -87,10 +87,13 @@ export function pageOfTurn(
   }
 }
 
-/** A bare name may mean a file beside the open project, where the user would take it for one inside. */
+/** A bare name may mean something beside the open project, where the user would take it for a thing inside. */
 function targetOf(tool: string, args: Fields, scope: ToolScope): ToolPendingEvent['target'] {
-  const path = FILE_TOOLS.includes(tool) && makePermissionPathResolver(scope)(tool, args)
-  if (!path) return undefined
-  const isOutside = scope.projectPath !== '' && !within(canonicalTargetPath(scope.projectPath), path)
+  const found = makePermissionPathResolver(scope)(tool, args)
+  if (!found) return undefined
+  const path = canonicalTargetPath(found)
+  const isOutside = scope.projectPath
+    ? !within(canonicalTargetPath(scope.projectPath), path)
+    : COMMAND_TOOLS.includes(tool)
   return { path, isNew: !existsSync(path), isOutside }
 }

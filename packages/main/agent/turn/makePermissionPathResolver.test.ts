@@ -51,6 +51,7 @@ test('a command is judged in its folder', () => {
 test.each([
   ['write_file', { file_path: '../key', content: '' }],
   ['delete_file', { file_path: '/etc/hosts' }],
+  ['delete_folder', { folder: '/etc' }],
   ['terminal', { command: 'ls', cwd: '..' }],
 ])('%s %j is refused before the user is asked, as by the tool', async (name, args) => {
   const { call, workspace } = toolsAt({ 'app/a.txt': '' })

@@ -47,7 +47,7 @@ function makeTargetResolver(scope: Scope): (name: string, args: Fields) => strin
     if (toolFacts(name)?.does === 'proposes') {
       return scope.projectPath && canonicalTargetPath(scope.projectPath)
     }
-    const path = trimmedArg(args.file_path)
+    const path = trimmedArg(name === 'delete_folder' ? args.folder : args.file_path)
     const isCommand = COMMAND_TOOLS.includes(name)
     if (!isCommand && (!path || !FILE_TOOLS.includes(name))) return undefined
     if (name === 'run_test') return resolvePath(trimmedArg(args.subpath) || scope.projectPath)

@@ -150,6 +150,7 @@ test('a command, a file beside the project and a deletion each wait for the user
   const turn = send()
   const command = await next('ai:toolPending')
   expect(command).toMatchObject({ tool: 'terminal', permissionPattern: 'git init *', turnId: 'm1' })
+  expect(command.target).toMatchObject({ path: at('.'), isOutside: true })
   await ask('ai:toolDecision', { id: command.decisionId, action: 'reject' })
   // Beside the open project, and not the file of that name in it.
   const besides = await next('ai:toolPending', 1)

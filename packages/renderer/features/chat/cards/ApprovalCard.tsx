@@ -1,8 +1,10 @@
+import { COMMAND_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import type { ToolDecision } from '@larkspan/core/types/agentRun.ts'
 import type { ToolPendingEvent } from '@larkspan/core/types/turn.ts'
 import { Check, X } from 'lucide-react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
+import { inTrueOrder } from '../../../base/kit/inTrueOrder.ts'
 import { Note } from '../../../base/kit/Note.tsx'
 import { CallPreview } from '../activity/CallPreview.tsx'
 import { toolEditPreviews } from '../activity/toolEditPreviews.ts'
@@ -59,8 +61,13 @@ export function ApprovalCard({
       }
     >
       <p>{t(isEdit ? 'ai.approval.editRequest' : 'ai.approval.execRequest')}</p>
-      {target?.isOutside && <Note tone="warning">{t('ai.approval.outside')}</Note>}
-      {(isEdit || target?.isOutside) && <code>{target?.isOutside ? target.path : path}</code>}
+      {target?.isOutside &&
+        (COMMAND_TOOLS.includes(tool) ? (
+          <p>{t('ai.approval.runsIn')}</p>
+        ) : (
+          <Note tone="warning">{t('ai.approval.outside')}</Note>
+        ))}
+      {(isEdit || target?.isOutside) && <code>{inTrueOrder(target?.isOutside ? target.path : path)}</code>}
       <CallPreview tool={tool} args={args} isNewFile={target?.isNew} />
     </DecisionCard>
   )
