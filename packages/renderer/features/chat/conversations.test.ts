@@ -1,5 +1,6 @@
 /** Which conversation is on screen, and where what is typed goes when it changes. */
 
+import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { expect, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { forgetForms, lastingForms } from '../../base/kit/useKeptState.ts'
@@ -197,6 +198,20 @@ test('a request that came back out of a chat leaves with it, as far as it was wr
   await loadSession('one')
   await send('A')
   expect([chat(), shown()]).toEqual([['A', ''], 'mine\n\nb, written anew'])
+  clearComposer()
+})
+
+test.each<[how: string, empty: (request: DisplayMessage) => unknown]>([
+  [
+    'a rewind',
+    (target) => applyRewind({ target, removedCount: 2, batches: [], settled: [] }, 'conversation'),
+  ],
+  ['an undo', (request) => editAndResend(request).then(() => undoTurn())],
+])('what came back out of a chat that %s has emptied does not leave with it', async (_how, empty) => {
+  await talk('a')
+  await empty(aiStore.getState().chatMessages[0]!)
+  newChat()
+  expect(composerStore.getState().text).toBe('a')
   clearComposer()
 })
 

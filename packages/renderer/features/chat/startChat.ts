@@ -55,7 +55,7 @@ export function startChat(): () => void {
     onProjectSwitch((project) => project === null && aiStore.getState().chatMessages.length > 0 && newChat()),
     aiStore.subscribe((now, before) => {
       const isSameChat = now.conversationEpoch === before.conversationEpoch
-      if (isSameChat && now.chatMessages !== before.chatMessages) endEditing()
+      if (isSameChat && now.chatMessages !== before.chatMessages) endEditing(now.chatMessages.length === 0)
     }),
     composerStore.subscribe((now, before) => now.text && now.text !== before.text && expectTurn()),
     bridge.ai.onAgentStream(({ credits }) => credits && void refreshProfile()),

@@ -152,8 +152,11 @@ export function noteTypedText(text: string): void {
   composerStore.setState(text === '' ? { text, ...NEW_MESSAGE } : { text })
 }
 
-export function endEditing(): void {
-  if (composerStore.getState().editedMessageId) composerStore.setState({ editedMessageId: undefined })
+/** Its chat has changed. To one without messages a draft does not belong: nobody would look for it there. */
+export function endEditing(isChatEmpty: boolean): void {
+  const { chatId, editedMessageId } = composerStore.getState()
+  if (chatId && isChatEmpty) composerStore.setState(NEW_MESSAGE)
+  else if (editedMessageId) composerStore.setState({ editedMessageId: undefined })
 }
 
 /** The typed text was only the search for it. */

@@ -62,7 +62,8 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
       ? await bridge.ai.rewindCode(currentSessionId, first.userMessageId)
       : NO_FILES
     if (chatMessages !== aiStore.getState().chatMessages) {
-      if (scope === 'both') takeBackUnsent([{ ...draftOf(target), chatId: currentSessionId }])
+      const chatId = kept.length > 0 ? currentSessionId : undefined
+      if (scope === 'both') takeBackUnsent([{ ...draftOf(target), chatId }])
       return saveLeft(kept)
     }
 
@@ -72,8 +73,8 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     })
     turnStore.setState({ error: undefined, undoNotice: undefined })
     if (scope === 'code') return
-    changeMessages(kept, NO_STEPS)
     takeBackDraft(draftOf(target), { chatId: currentSessionId })
+    changeMessages(kept, NO_STEPS)
     void autoSaveSession({ allowEmpty: true })
   })
     .catch(reportFailure)
