@@ -251,22 +251,28 @@ test('what is typed outlasts a sign-out, until somebody else signs in', async ()
   expect(composerStore.getState().text).toBe('')
 })
 
-test('a conversation that is opened again can undo its last turn, and says whether that ended with the program', async () => {
-  const reply = { id: '2', role: 'assistant', content: 'Half', startedAt: 1 }
-  fakeCore.answer('ai:loadSession', ({ sessionId }) => ({
-    id: sessionId,
-    title: 'B',
-    messages: [
-      { id: '1', role: 'user', content: 'b' },
-      sessionId === 'cut' ? reply : { ...reply, durationMs: 1 },
-    ],
-  }))
+test('a conversation that is opened again can undo its turns, and says whether the last ended with the program', async () => {
+  const reply = { role: 'assistant', startedAt: 1 }
+  const turn = (id: string) => [
+    { id, role: 'user', content: id },
+    { ...reply, id: id.toUpperCase(), content: id.toUpperCase(), durationMs: 1 },
+  ]
+  const cut = [
+    { id: 'c', role: 'user', content: 'c' },
+    { ...reply, id: 'C', content: 'Half' },
+  ]
+  fakeCore.answer('ai:loadSession', ({ sessionId: id }) => {
+    const last = id === 'cut' ? cut : turn('c')
+    return { id, title: '', messages: [...turn('a'), ...turn('b'), ...last] }
+  })
+  fakeCore.answer('ai:settledRequests', () => ['a'])
   await loadSession('cut')
   expect(turnStore.getState().error?.message).toBe(t('ai.error.brokeOff'))
   await loadSession('whole')
   expect(turnStore.getState().error).toBeUndefined()
-  await undoTurn()
-  expect([sent('ai:undoLastTurn'), chat()]).toMatchObject([[{ userMessageIds: ['1'] }], []])
+  for (const _ of 'abc') await undoTurn()
+  expect(sent('ai:undoLastTurn').map(({ userMessageIds: [id] }) => id)).toEqual(['c', 'b'])
+  expect(chat()).toEqual(['a', 'A'])
 })
 
 test("the chat of a scheduled run stays its task's, and goes on as one's own with the first message", async () => {

@@ -16,7 +16,7 @@ import { focusAI } from './columnStore.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { neverEnded } from './turn/chatToProviderMessages.ts'
-import { whileChanging } from './turn/sendMessage.ts'
+import { MAX_UNDO_STEPS, whileChanging } from './turn/sendMessage.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
 import { workContext } from './turn/workContext.ts'
 
@@ -50,6 +50,7 @@ async function showSession(id: string, untilInStep: Promise<void>): Promise<bool
   await untilInStep
   const session = await bridge.ai.loadSession(id).catch(ignoreFailure)
   if (!session) return false
+  const settled = await bridge.ai.settledRequests(session.id).catch(ignoreFailure)
   if (mine === latestLoad && session.projectPath) await enterProjectAt(session.projectPath)
   if (mine !== latestLoad) return true
 
@@ -61,7 +62,7 @@ async function showSession(id: string, untilInStep: Promise<void>): Promise<bool
   const { projectPath, projectType, plan } = session
   // After a crash the last save is from the middle of a turn.
   const messages = session.messages.map(interruptOpenSteps)
-  const undoStack = lastTurnOf(messages)
+  const undoStack = turnsOf(messages, settled).slice(-MAX_UNDO_STEPS)
   showConversation({
     currentSessionId: session.id,
     currentSessionTitle: session.title === NO_TITLE ? '' : session.title,
@@ -73,17 +74,20 @@ async function showSession(id: string, untilInStep: Promise<void>): Promise<bool
   // Whatever was open while they were written.
   turnStore.setState({ queue: queue.map((draft) => ({ ...draft, place: workContext() })) })
   // The program ended before the turn did.
-  if (undoStack.length > 0 && neverEnded(messages.at(-1)!) && queue.length === 0)
+  const endsWithTurn = undoStack.at(-1)?.chatBefore.length === messages.length - 2
+  if (endsWithTurn && neverEnded(messages.at(-1)!) && queue.length === 0)
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true
 }
 
-/** It can still be undone. */
-function lastTurnOf(chat: DisplayMessage[]): UndoStep[] {
-  const [request, reply] = [chat.at(-2), chat.at(-1)]
-  return reply?.role === 'assistant' && request && isRequest(request)
-    ? [{ userMessageId: request.id, chatBefore: chat.slice(0, -2) }]
-    : []
+/** Those that can still be undone: what the settled ones did to the files stays, so an undo stops after them. */
+function turnsOf(chat: DisplayMessage[], settled: string[] = []): UndoStep[] {
+  const firstOpen = chat.findLastIndex(({ id }) => settled.includes(id)) + 1
+  return chat.flatMap((request, position) =>
+    position >= firstOpen && isRequest(request) && chat[position + 1]?.role === 'assistant'
+      ? { userMessageId: request.id, chatBefore: chat.slice(0, position) }
+      : [],
+  )
 }
 
 export async function loadSessions(): Promise<boolean> {

@@ -24,7 +24,7 @@ import { deleteSession, loadSession, newChat } from '../sessions.ts'
 import { answer, chat, NO_FILES, send, sent, settle, talk, turns } from '../testing/playedCore.ts'
 import { changesOnCard, rejectChangeHunk } from './changesReview.ts'
 import { confirmCompaction, previewCompaction } from './compaction.ts'
-import { deleteMessage, editAndResend, retryLastMessage } from './messageActions.ts'
+import { deleteMessage, editAndResend, regenerateReply, retryLastMessage } from './messageActions.ts'
 import { applyRewind, openRewind, restoreRewind } from './rewind.ts'
 import { dismissError, sendMessage } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
@@ -409,6 +409,23 @@ test('an edited message replaces all that follows, unless the composer was empti
   expect(chat().join()).toBe('a,A,b,B,c,C')
   await talk('d')
   expect(chat().join()).toBe('a,A,d,D')
+})
+
+test.each<[how: string, again: (request: DisplayMessage) => unknown]>([
+  ['was edited', (request) => editAndResend(request).then(() => send('c'))],
+  ['was answered anew', () => void regenerateReply()],
+])('after a request that %s, undo goes on to the turns before it, and redo comes back', async (_, again) => {
+  await talk('a', 'b')
+  await again(aiStore.getState().chatMessages[2]!)
+  await answer('C')
+  const after = chat()
+  await undoTurn()
+  const between = chat()
+  await undoTurn()
+  expect([between, chat(), aiStore.getState().undoStack]).toEqual([['a', 'A'], [], []])
+  await redoTurn()
+  await redoTurn()
+  expect(chat()).toEqual(after)
 })
 
 test('a conversation stays in the history as it was before an edit that drops later requests', async () => {
