@@ -43,7 +43,7 @@ export interface RewindBarrier extends FileResults {
   removedChat: DisplayMessage[]
   /** Of the messages that stayed before them. */
   keptIds: string[]
-  /** What could be undone before. */
+  /** What can be undone once this is not to be restored. */
   undoStack?: UndoStep[]
   /** The requests of the turns whose files went back too. */
   takenBackIds?: string[]

@@ -10,14 +10,15 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { findModel, loadMissingModels } from '../modelAccess/models.ts'
 import { MODE_LOOKS, setAgentMode } from './agentModes.ts'
-import { aiStore, isRequest, NO_TITLE, planOf, showConversation, type UndoStep, withPlan } from './aiStore.ts'
+import { aiStore, NO_TITLE, planOf, showConversation, withPlan } from './aiStore.ts'
 import { autoSaveSession, deletedIds } from './autoSaveSession.ts'
 import { focusAI } from './columnStore.ts'
 import { forgetLeftIn } from './composer/composerStore.ts'
 import { enterProjectAt } from './enterProjectAt.ts'
 import { neverEnded } from './turn/chatToProviderMessages.ts'
-import { MAX_UNDO_STEPS, whileChanging } from './turn/sendMessage.ts'
+import { whileChanging } from './turn/sendMessage.ts'
 import { abandonTurn, turnStore } from './turn/turnStore.ts'
+import { settledRequests, undoStepsOf } from './turn/undoSteps.ts'
 import { workContext } from './turn/workContext.ts'
 
 const MAX_TITLE_CHARS = 200
@@ -50,8 +51,8 @@ async function showSession(id: string, untilInStep: Promise<void>): Promise<bool
   await untilInStep
   const session = await bridge.ai.loadSession(id).catch(ignoreFailure)
   if (!session) return false
-  const settled = await bridge.ai.settledRequests(session.id).catch(ignoreFailure)
   if (mine === latestLoad && session.projectPath) await enterProjectAt(session.projectPath)
+  const settled = await settledRequests(session.id)
   if (mine !== latestLoad) return true
 
   const { queue } = turnStore.getState()
@@ -62,7 +63,7 @@ async function showSession(id: string, untilInStep: Promise<void>): Promise<bool
   const { projectPath, projectType, plan } = session
   // After a crash the last save is from the middle of a turn.
   const messages = session.messages.map(interruptOpenSteps)
-  const undoStack = turnsOf(messages, settled).slice(-MAX_UNDO_STEPS)
+  const undoStack = undoStepsOf(messages, settled)
   showConversation({
     currentSessionId: session.id,
     currentSessionTitle: session.title === NO_TITLE ? '' : session.title,
@@ -78,16 +79,6 @@ async function showSession(id: string, untilInStep: Promise<void>): Promise<bool
   if (endsWithTurn && neverEnded(messages.at(-1)!) && queue.length === 0)
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true
-}
-
-/** Those that can still be undone: what the settled ones did to the files stays, so an undo stops after them. */
-function turnsOf(chat: DisplayMessage[], settled: string[] = []): UndoStep[] {
-  const firstOpen = chat.findLastIndex(({ id }) => settled.includes(id)) + 1
-  return chat.flatMap((request, position) =>
-    position >= firstOpen && isRequest(request) && chat[position + 1]?.role === 'assistant'
-      ? { userMessageId: request.id, chatBefore: chat.slice(0, position) }
-      : [],
-  )
 }
 
 export async function loadSessions(): Promise<boolean> {

@@ -21,6 +21,7 @@ import { mayChange } from './otherProject.ts'
 import { whileStopped } from './sendMessage.ts'
 import { standingTurns } from './standingTurns.ts'
 import { type RewindRequest, turnStore } from './turnStore.ts'
+import { settledRequests, undoStepsBefore, undoStepsOf, undoStepsSoFar } from './undoSteps.ts'
 import { pathsOf, reportIncompleteRedo, type UndoScope } from './undoTurn.ts'
 import { draftOf } from './userMessageOf.ts'
 
@@ -49,7 +50,7 @@ export function closeRewind(): void {
 
 export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promise<void> {
   return whileStopped(async () => {
-    const { currentSessionId, chatMessages, undoStack } = aiStore.getState()
+    const { currentSessionId, chatMessages } = aiStore.getState()
     const removed = messagesFrom(target)
     if (!currentSessionId || removed.length === 0) return
     const removedChat = scope === 'code' ? [] : removed
@@ -68,6 +69,7 @@ export function applyRewind({ target }: RewindRequest, scope: UndoScope): Promis
     }
 
     const takenBackIds = batches.map(({ userMessageId }) => userMessageId)
+    const undoStack = undoStepsBefore(target)
     aiStore.setState({
       rewindBarrier: { removedChat, keptIds: idsOf(kept), undoStack, takenBackIds, reverted, skipped },
     })
@@ -86,7 +88,7 @@ export function restoreRewind(): Promise<void> {
   return whileStopped(async () => {
     const { currentSessionId, chatMessages: chatBefore, rewindBarrier } = aiStore.getState()
     if (!rewindBarrier) return
-    const { removedChat, keptIds, undoStack, takenBackIds = [], isOfCheckpoint, reverted } = rewindBarrier
+    const { removedChat, takenBackIds = [], isOfCheckpoint, reverted } = rewindBarrier
     if (!isOfCheckpoint && !(await mayChange(pathsOf(rewindBarrier)))) return
     const saveLeft = saverOfLeftSession()
     if (isOfCheckpoint) {
@@ -98,13 +100,13 @@ export function restoreRewind(): Promise<void> {
       // A restored checkpoint may have brought them back.
       else if (!(await areOnDisk(takenBackIds))) showToast(t('ai.rewind.filesGone'))
     }
+    const settled = await settledRequests(currentSessionId ?? '')
     if (rewindBarrier !== aiStore.getState().rewindBarrier)
       return saveLeft(withRemoved(chatBefore, rewindBarrier))
-    const { chatMessages } = aiStore.getState()
-    const isAsLeft = chatMessages.length === keptIds.length
-    // An undo step from between would drop the restored messages again, and one from before would drop newer ones.
-    const steps = removedChat.length > 0 ? { ...NO_STEPS, ...(isAsLeft && undoStack && { undoStack }) } : {}
-    changeMessages(withRemoved(chatMessages, rewindBarrier), { ...steps, rewindBarrier: null })
+    const restored = withRemoved(aiStore.getState().chatMessages, rewindBarrier)
+    // The steps so far would drop the restored messages again.
+    const steps = removedChat.length > 0 && { undoStack: undoStepsOf(restored, settled), redoStack: [] }
+    changeMessages(restored, { ...steps, rewindBarrier: null })
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()
@@ -113,7 +115,7 @@ export function restoreRewind(): Promise<void> {
 }
 
 export function clearRewindBarrier(): void {
-  aiStore.setState({ rewindBarrier: null })
+  aiStore.setState({ undoStack: undoStepsSoFar(), rewindBarrier: null })
 }
 
 function withRemoved(chat: DisplayMessage[], { removedChat, keptIds }: RewindBarrier): DisplayMessage[] {
@@ -132,7 +134,7 @@ async function reachOf(target: DisplayMessage): Promise<RewindRequest | undefine
 }
 
 async function settledAmong(messages: DisplayMessage[]): Promise<RewindRequest['settled']> {
-  const ids = await bridge.ai.settledRequests(aiStore.getState().currentSessionId ?? '')
+  const ids = await settledRequests(aiStore.getState().currentSessionId ?? '')
   const settled = messages.filter(({ id }) => ids.includes(id))
   if (settled.length === 0) return []
   const listing = await bridge.git.checkpointList(editorStore.getState().project?.path ?? '')

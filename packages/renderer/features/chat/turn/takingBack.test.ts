@@ -25,7 +25,7 @@ import { answer, chat, NO_FILES, send, sent, settle, talk, turns } from '../test
 import { changesOnCard, rejectChangeHunk } from './changesReview.ts'
 import { confirmCompaction, previewCompaction } from './compaction.ts'
 import { deleteMessage, editAndResend, regenerateReply, retryLastMessage } from './messageActions.ts'
-import { applyRewind, openRewind, restoreRewind } from './rewind.ts'
+import { applyRewind, clearRewindBarrier, openRewind, restoreRewind } from './rewind.ts'
 import { dismissError, sendMessage } from './sendMessage.ts'
 import { turnStore } from './turnStore.ts'
 import { redoTurn, undoTurn } from './undoTurn.ts'
@@ -203,6 +203,9 @@ test('a rewind to a question takes the later files back, and can be restored beh
   fakeCore.answer('ai:redoRewind', () => ({ ...NO_FILES, reason: 'no-range' }))
   await restoreRewind()
   expect(chat().join()).toBe('a,A,question,QUESTION,edit,EDIT,z,Z')
+  expect(aiStore.getState().undoStack.map(({ userMessageId }) => userMessageId)).toEqual(
+    turns.map(({ id }) => id),
+  )
   expect(JSON.stringify(toastStore.getState().toasts)).toContain(t('ai.rewind.filesGone'))
 
   await openRewind(aiStore.getState().chatMessages[2]!)
@@ -411,9 +414,20 @@ test('an edited message replaces all that follows, unless the composer was empti
   expect(chat().join()).toBe('a,A,d,D')
 })
 
+const rewindTo = (target: DisplayMessage) =>
+  applyRewind({ target, removedCount: 2, batches: [], settled: [] }, 'conversation')
+
 test.each<[how: string, again: (request: DisplayMessage) => unknown]>([
   ['was edited', (request) => editAndResend(request).then(() => send('c'))],
   ['was answered anew', () => void regenerateReply()],
+  ['was rewound to', (target) => rewindTo(target).then(() => send('c'))],
+  [
+    'was rewound to for good',
+    (target) =>
+      rewindTo(target)
+        .then(clearRewindBarrier)
+        .then(() => send('c')),
+  ],
 ])('after a request that %s, undo goes on to the turns before it, and redo comes back', async (_, again) => {
   await talk('a', 'b')
   await again(aiStore.getState().chatMessages[2]!)
