@@ -225,6 +225,11 @@ test('a wrong key and a stream that keeps breaking end in a card, and Retry work
   await untilAnswered(page, 'pin 13.')
   expect(await chat.locator('.reply-text').allInnerTexts()).toEqual(['Connect the LED to pin 13.'])
   expect(lastRequest()).not.toContain('Connect')
+
+  trouble = 'key'
+  await say(page, 'Which resistor?')
+  await chatButton(page, 'ai.error.dismiss').click()
+  await chat.getByText(/^Error: .*Incorrect API key$/).waitFor()
 })
 
 test('a picture, a long file, a mention and a skill reach the model', PATIENT, async () => {

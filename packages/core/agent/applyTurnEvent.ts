@@ -16,7 +16,7 @@ export type TurnEvent =
   /** The user is asked, or has answered. */
   | { kind: 'wait' | 'goOn'; at: number }
   /** Without a result the page has stopped waiting for one. */
-  | { kind: 'end'; at: number; result?: RunResult }
+  | { kind: 'end'; at: number; result?: RunResult; failure?: string }
 
 /** While its turn runs, a reply remembers how long its texts were when the latest model call began. */
 export interface Reply extends DisplayMessage {
@@ -86,6 +86,7 @@ export function applyTurnEvent(reply: Reply, event: TurnEvent, language: Languag
         ...(event.result?.usage && { usage: event.result.usage }),
         ...(outcome === 'summarized' && { isUnfinished: true }),
         ...((outcome === 'failed' || outcome === 'cut-off') && { brokeOff: true }),
+        ...(event.failure && { failure: event.failure }),
       }
     }
   }
@@ -168,7 +169,7 @@ function withLostText(content: string, lost: Reply['lost'], workLog: WorkLogEntr
   return content.slice(0, lost.content) + lost.text + (end && `\n\n${end}`)
 }
 
-/** A failure stands on its card; in the reply the model would later read it as its own words. */
+/** A failure stands beside the text: there the model would later read it as its own words. */
 function finalContentOf(streamed: string, result: RunResult | undefined): string {
   const final = clean(result?.content)
   // The stream has closed with the same news in other words.

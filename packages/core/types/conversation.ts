@@ -32,6 +32,8 @@ export interface DisplayMessage {
   isUnfinished?: boolean
   /** The turn failed on its way. */
   brokeOff?: true
+  /** Why, as the user was told. The model never gets it. */
+  failure?: string
   /** As it stood at the end of this reply, which made or changed it. The last one in a chat is the chat's plan. */
   plan?: ActivePlan
   startedAt?: number

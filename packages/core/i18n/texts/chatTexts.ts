@@ -58,6 +58,7 @@ export const chatTexts = {
   'ai.mode.menuLabel': ['选择智能体模式', 'Choose agent mode'],
 
   'ai.model.none': ['未选择模型', 'No model selected'],
+  'ai.model.errorPrefix': ['错误：', 'Error: '],
   'ai.model.unknownError': ['未知错误', 'Unknown error'],
   'ai.model.select': ['选择模型', 'Select model'],
   'ai.model.custom': ['自定义', 'Custom'],

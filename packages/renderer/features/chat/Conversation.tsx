@@ -39,12 +39,14 @@ function Messages({ ref }: { ref: Ref<MessageListHandle> }) {
   const messages = aiStore((state) => state.chatMessages)
   const liveReplyId = turnStore((state) => state.running?.replyId)
   const isStalled = turnStore((state) => state.isStalled)
+  const hasErrorCard = turnStore((state) => state.error !== undefined)
   return (
     <MessageList
       ref={ref}
       messages={messages}
       liveReplyId={liveReplyId}
       isStalled={isStalled}
+      hasErrorCard={hasErrorCard}
       actions={ACTIONS}
     >
       <Changes />

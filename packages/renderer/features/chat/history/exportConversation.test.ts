@@ -20,6 +20,7 @@ test('a conversation as a document', () => {
       },
       { id: '2', role: 'user', content: '', skillNames: ['a', 'b'], attachments },
       { id: '3', role: 'assistant', content: 'Yes.\n' },
+      { id: '4', role: 'assistant', content: '', failure: 'Bad gateway' },
     ],
     NOW,
   )
@@ -32,7 +33,9 @@ test('a conversation as a document', () => {
     '> Skills: a, b',
     '> Attachments: uno.pdf',
     '## AI',
-    'Yes.\n',
+    'Yes.',
+    '## AI',
+    'Error: Bad gateway\n',
   ])
 })
 

@@ -38,6 +38,7 @@ function blocksOf({
   _isSummary,
   skillNames = [],
   attachments = [],
+  failure,
 }: DisplayMessage): string[] {
   if (_isSummary) return [`> ${t('ai.export.summary')}`, summaryTextOf(content)]
   return [
@@ -48,6 +49,7 @@ function blocksOf({
       attachments.map(({ name }) => name || '—'),
     ),
     content.trim(),
+    failure ? t('ai.model.errorPrefix') + failure : '',
   ]
 }
 

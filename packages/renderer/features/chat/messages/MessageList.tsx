@@ -31,12 +31,22 @@ interface MessageListProps {
   /** The reply whose turn is running. Each new one brings the list back to its end. */
   liveReplyId?: string
   isStalled?: boolean
+  /** A card says why the last turn failed. */
+  hasErrorCard?: boolean
   actions?: MessageActions
   /** Stands under the last message. */
   children?: ReactNode
 }
 
-export function MessageList({ ref, messages, liveReplyId, isStalled, actions, children }: MessageListProps) {
+export function MessageList({
+  ref,
+  messages,
+  liveReplyId,
+  isStalled,
+  hasErrorCard,
+  actions,
+  children,
+}: MessageListProps) {
   const t = useText()
   const list = useRef<HTMLDivElement>(null)
   const twin = useRef<HTMLDivElement>(null)
@@ -117,6 +127,7 @@ export function MessageList({ ref, messages, liveReplyId, isStalled, actions, ch
                     isLast={message === last}
                     isLive={isLive}
                     isStalled={isLive && isStalled}
+                    isErrorOnCard={message === last && hasErrorCard}
                     actions={actions}
                   />
                 )

@@ -21,6 +21,7 @@ import { MarkdownView } from '../../../base/markdown/MarkdownView.tsx'
 import { formatCredits, formatUsageCount, inputTokensOf } from '../../modelAccess/formatFigures.ts'
 import { ActivityBlock } from '../activity/ActivityBlock.tsx'
 import { copyText } from '../copyText.ts'
+import { neverEnded } from '../turn/chatToProviderMessages.ts'
 import { StreamingMarkdown } from './StreamingMarkdown.tsx'
 
 export type MessageActions = Record<
@@ -34,6 +35,8 @@ interface MessageRowProps {
   /** Its turn is running. */
   isLive: boolean
   isStalled?: boolean
+  /** A card says why it failed. */
+  isErrorOnCard?: boolean
   /** Without them a message can only be copied. */
   actions?: MessageActions
 }
@@ -93,8 +96,9 @@ function drawAttachment({ path, name, kind, content }: ChatAttachment) {
 
 function Reply(props: MessageRowProps) {
   const t = useText()
-  const { message, isLive, isStalled } = props
+  const { message, isLive, isStalled, isErrorOnCard } = props
   const { content, thinking = '', workLog = NO_STEPS, durationMs, startedAt, waitedMs = 0 } = message
+  const failure = message.failure ?? (neverEnded(message) && t('ai.error.brokeOff'))
   return (
     <>
       <ActivityBlock
@@ -111,6 +115,9 @@ function Reply(props: MessageRowProps) {
       )}
       <StreamingMarkdown text={content} streaming={isLive} />
       <Note tone="warning">{message.isUnfinished && t('ai.turn.outOfSteps') + openStepsOf(message, t)}</Note>
+      <Note tone="warning">
+        {failure && !isLive && !isErrorOnCard && t('ai.model.errorPrefix') + failure}
+      </Note>
       <footer>
         <small>{usageLineOf(message, t)}</small>
         <RowButtons {...props} />
@@ -131,7 +138,7 @@ function RowButtons({ message, isLast, actions }: MessageRowProps) {
   ) => <IconButton size="sm" label={label} icon={<Icon />} tabIndex={tabIndex} onClick={() => run(message)} />
   return (
     <div className="message__buttons" role="toolbar" onKeyDown={(event) => moveFocus(event, 'x')}>
-      {button(t('ai.msg.copy'), Copy, ({ content }) => copyText(content), 0)}
+      {button(t('ai.msg.copy'), Copy, ({ content, failure = '' }) => copyText(content || failure), 0)}
       {actions && isRequest && button(t('ai.msg.editResend'), Pencil, actions.edit)}
       {actions && isRequest && button(t('ai.msg.rewind'), History, actions.rewind)}
       {actions && !isRequest && isLast && button(t('ai.msg.regenerate'), RefreshCw, actions.regenerate)}

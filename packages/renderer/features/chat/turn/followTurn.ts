@@ -28,8 +28,8 @@ const FIRST_SAVE_MS = 300
 const SAVE_PAUSE_MS = 5000
 
 interface FollowedTurn {
-  /** Ends the reply and the listening. A reply that is still empty leaves the chat. */
-  end(result?: RunResult): void
+  /** Ends the reply and the listening. A reply that is still empty leaves the chat, unless it tells of a failure. */
+  end(result?: RunResult, failure?: string): void
   notePlan(plan: ActivePlan): void
 }
 
@@ -119,12 +119,12 @@ export function followTurn(turnId: string, firstReply: Reply): FollowedTurn {
   watchForStall()
   saveSoon(FIRST_SAVE_MS)
 
-  function end(result?: RunResult): void {
+  function end(result?: RunResult, failure?: string): void {
     for (const stop of stops) stop()
     clearTimeout(stallTimer)
     clearTimeout(saveTimer)
-    apply({ kind: 'end', at: Date.now(), result })
-    if (!reply.content && !reply.thinking && !reply.workLog?.length && !reply.plan) {
+    apply({ kind: 'end', at: Date.now(), result, failure })
+    if (!failure && !reply.content && !reply.thinking && !reply.workLog?.length && !reply.plan) {
       aiStore.setState(({ chatMessages }) => ({
         chatMessages: chatMessages.filter((message) => message !== reply),
       }))

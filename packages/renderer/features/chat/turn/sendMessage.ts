@@ -230,8 +230,9 @@ function startTurn(request: DisplayMessage, place = workContext()): void {
     ended: askAgent([...chatBefore, request], place, meta, stop.signal).then((result) => {
       void refreshProfile()
       if (!isRunning()) return
-      followed.end(result)
-      turnStore.setState({ error: turnErrorOf(result) })
+      const error = turnErrorOf(result)
+      followed.end(result, error?.message)
+      turnStore.setState({ error })
       announceEnd(result)
       void autoSaveSession()
       sendNextQueued()

@@ -342,7 +342,7 @@ test('with the request of a failed turn its error leaves too: Retry would mean t
   await deleteMessage(aiStore.getState().chatMessages[0]!)
   expect(turnStore.getState().error).toBeDefined()
   await deleteMessage(aiStore.getState().chatMessages[1]!)
-  expect([chat(), turnStore.getState().error]).toEqual([['A'], undefined])
+  expect([chat(), turnStore.getState().error]).toEqual([['A', ''], undefined])
 })
 
 test('rewound files that a checkpoint has brought back are not called lost when the messages follow', async () => {

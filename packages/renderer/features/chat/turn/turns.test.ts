@@ -172,14 +172,26 @@ test.each<[string, number | undefined, string]>([
   ['积分不足', 403, 'quota'],
   ['Error: model not found (timeout)', undefined, 'model'],
   ['connect ECONNREFUSED 127.0.0.1:40123', undefined, 'network'],
-])('the failure %j is a card and no reply, and Retry replaces its request', async (content, status, kind) => {
+])(
+  'the failure %j is a card and no words of the model, and Retry replaces its request',
+  async (content, status, kind) => {
+    await send('a')
+    await answer(content, { outcome: 'failed', status })
+    expect([turnStore.getState().error?.kind, chat()]).toEqual([kind, ['a', '']])
+    await retryLastMessage()
+    await settle()
+    await answer('A')
+    expect([turnStore.getState().error, chat()]).toEqual([undefined, ['a', 'A']])
+  },
+)
+
+test('when the card of a failure is closed its reply still tells of it, but never the model', async () => {
   await send('a')
-  await answer(content, { outcome: 'failed', status })
-  expect([turnStore.getState().error?.kind, chat()]).toEqual([kind, ['a']])
-  await retryLastMessage()
-  await settle()
-  await answer('A')
-  expect([turnStore.getState().error, chat()]).toEqual([undefined, ['a', 'A']])
+  await answer('Bad gateway', { outcome: 'failed', status: 502 })
+  dismissError()
+  await talk('b')
+  expect(aiStore.getState().chatMessages[1]).toMatchObject({ failure: 'Bad gateway' })
+  expect(sent('ai:agent').at(-1).messages).toMatchObject([{ content: 'a' }, { content: 'b' }])
 })
 
 test('Retry goes on after the steps that are done, and Regenerate begins anew', async () => {
@@ -196,7 +208,7 @@ test('Retry goes on after the steps that are done, and Regenerate begins anew', 
     step()
     await breakOff()
   }
-  expect(chat()).toEqual(['a', '', goOn, '', goOn])
+  expect(chat()).toEqual(['a', '', goOn, '', goOn, ''])
   expect(lastOwnRequest(sent('ai:agent').at(-1).messages)?.content).toBe('a')
   void regenerateReply()
   await answer('A')
@@ -239,7 +251,7 @@ test.each([
 test('after a failure the queue waits until the user retries, sends or dismisses', async () => {
   for (const text of 'abcd') await send(text)
   await answer('Expired key', { outcome: 'failed' })
-  expect([turns.length, chat()]).toEqual([1, ['a']])
+  expect([turns.length, chat()]).toEqual([1, ['a', '']])
   void retryLastMessage()
   await settle()
   await answer('A')
