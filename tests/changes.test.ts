@@ -90,10 +90,8 @@ test('whatever the user, the agent, git and other programs do to a file, no line
     if (record) await bridge.git.checkpointRestore(folder(), record.id).catch(() => {})
   }
   async function saveAs(): Promise<void> {
-    const before = folder()
     await saveProjectAs()
     await openPath(path())
-    if (folder() !== before) hands.forgetSteps()
   }
 
   const moves: Record<string, () => unknown> = {

@@ -93,6 +93,7 @@ const SAVE_TRIES = 5
 const FILE_SAVED = 'pelorand:file-saved'
 
 const switchListeners = new Set<(project: ProjectInfo | null) => void>()
+const tabMoveListeners = new Set<(formerId: string, tab: OpenFile) => void>()
 let latestSwitch = 0
 let latestListing = 0
 /** Why the last save failed, where the core has a sentence for it and not just the disk's error. */
@@ -169,11 +170,13 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   reassociateFile(oldId, newPath) {
     const tab = findTab(oldId)
     if (!tab) return
+    const movedTab = { ...tab, ...namesOf(newPath) }
+    for (const listener of tabMoveListeners) listener(tab.id, movedTab)
     const { openFiles, activeFileId, previewIds, staleFiles } = get()
     const moved = <T>(byId: Record<string, T>) =>
       tab.id in byId ? { ...without(byId, tab.id), [newPath]: byId[tab.id]! } : byId
     set({
-      openFiles: openFiles.map((other) => (other === tab ? { ...tab, ...namesOf(newPath) } : other)),
+      openFiles: openFiles.map((other) => (other === tab ? movedTab : other)),
       activeFileId: activeFileId === tab.id ? newPath : activeFileId,
       previewIds: moved(previewIds),
       staleFiles: moved(staleFiles),
@@ -284,6 +287,12 @@ export function whyNotSaved(diskTrouble: string): string {
 export function onProjectSwitch(listener: (project: ProjectInfo | null) => void): () => void {
   switchListeners.add(listener)
   return () => switchListeners.delete(listener)
+}
+
+/** Tells, just before, of each tab that goes on under another path. */
+export function onTabMove(listener: (formerId: string, tab: OpenFile) => void): () => void {
+  tabMoveListeners.add(listener)
+  return () => tabMoveListeners.delete(listener)
 }
 
 /** Tells of tabs whose files have been written, by a save or by others. The watcher is silent about the page's saves. */

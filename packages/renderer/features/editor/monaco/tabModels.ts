@@ -1,10 +1,11 @@
 /** A text model for each tab that has been shown: typing goes to the store, and the store's texts come back. */
-import { editorStore } from '../editorStore.ts'
+import { editorStore, onTabMove } from '../editorStore.ts'
 import { hasMixedLineEnds, keepLineEnds } from '../keepLineEnds.ts'
 import type { OpenFile } from '../tabs.ts'
 import { applyBufferText, applyLineEdits } from './applyBufferText.ts'
 import { flashEditHighlight } from './flashEditHighlight.ts'
 import { type Editor, type Model, monaco } from './monaco.ts'
+import { moveUndoSteps } from './moveUndoSteps.ts'
 
 interface TabModel {
   model: Model
@@ -34,11 +35,25 @@ export function keepTabModels(editor: Editor): () => void {
       } else if (tab.content !== tabModel.content) write(editor, tabModel, tab)
     }
   }
-  const stop = editorStore.subscribe(() => follow(editorStore.getState().openFiles))
+  const stops = [editorStore.subscribe(() => follow(editorStore.getState().openFiles)), onTabMove(takeAlong)]
   return () => {
-    stop()
+    for (const stop of stops) stop()
     follow([])
   }
+}
+
+/** A model cannot change its address, so a renamed file gets a new one. */
+function takeAlong(formerId: string, tab: OpenFile): void {
+  const former = tabModels.get(formerId)
+  if (!former) return
+  isWriting = true
+  try {
+    moveUndoSteps(former.model, modelOf(tab))
+  } finally {
+    isWriting = false
+  }
+  const { joints, mergedVersion } = former
+  Object.assign(tabModels.get(tab.id)!, { joints, mergedVersion })
 }
 
 export function modelOf({ id, content, language }: OpenFile): Model {

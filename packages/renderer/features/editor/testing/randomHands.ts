@@ -68,11 +68,6 @@ export function randomHands(seed: number, { path, disk }: SharedFile) {
       if (isMine) keepMyEdits(path())
       else reloadFromDisk(path())
     },
-    /** The editor knows nothing more of what it has shown. */
-    forgetSteps() {
-      forgetRedo()
-      undoable.length = 0
-    },
     /** The lines that are neither in the tab, nor on the disk, nor in redo, nor in these texts. */
     lostBut: (...texts: string[]) => missingIn(written, linesOf(tab(), disk(), ...redoable, ...texts)),
   }
