@@ -23,6 +23,7 @@ import {
   bomDocument,
   describeChanged,
   evidenceDocument,
+  isSketchImage,
   readmeDocument,
   requirementsDocument,
 } from './packageDocuments.ts'
@@ -61,13 +62,16 @@ function fill(folder: PackageFolder, product: Product, remark: string): PackageM
   for (const file of sources) folder.copy(file)
   const circuit = textWithin(root, join(root, 'diagram.json'))?.trim() ?? ''
   addCircuit(folder, name, circuit)
-  noteOtherDrawnBoard(folder, circuit, digest.board)
   const changed = describeChanged(product)
   if (changed) notes.push(changed)
   const libraries = addArtifacts(folder, digest.board)
+  const image = written.find(isSketchImage)
+  // A project without a board of its own can still hold firmware for one.
+  const board = digest.board || (image && originOf(root, basename(image))?.fqbn) || ''
+  noteOtherDrawnBoard(folder, circuit, board)
   folder.write(
     'README.md',
-    readmeDocument(product, { ...digest, name, remark, written, notes, circuit, libraries }),
+    readmeDocument(product, { ...digest, board, image, name, remark, written, notes, circuit, libraries }),
   )
 
   const manifest = {

@@ -16,8 +16,8 @@ const BYTE_ORDER_MARK = '\ufeff'
 
 const FILES_NAMED = 12
 
-/** The sketch alone: a board core may add others, such as one with the bootloader. */
-const SKETCH_IMAGE = /^artifacts\/.*\.ino\.(hex|bin|uf2)$/
+/** Of the packed files. A board core may add other images, such as one with the bootloader. */
+export const isSketchImage = (file: string): boolean => /^artifacts\/.*\.ino\.(hex|bin|uf2)$/.test(file)
 
 /** Each is listed when the package holds a path that begins with the first text. */
 const CONTENTS: [beginning: string, line: MainTextKey][] = [
@@ -98,6 +98,8 @@ export function evidenceDocument(product: Product): string {
 interface ReadmeFacts extends PackageDigest {
   name: string
   remark: string
+  /** The packed firmware. */
+  image: string | undefined
   written: string[]
   notes: string[]
   /** The text of `diagram.json`. */
@@ -107,8 +109,7 @@ interface ReadmeFacts extends PackageDigest {
 
 export function readmeDocument({ constraints }: Product, facts: ReadmeFacts): string {
   const { power, pins, buses } = constraints
-  const { board, inputsHash, sourcesHash, libraries } = facts
-  const image = facts.written.find((file) => SKETCH_IMAGE.test(file))
+  const { board, image, inputsHash, sourcesHash, libraries } = facts
   const notGiven = say('readme.notGiven')
   const list = (items: string[]) => items.join(say('common.listSeparator'))
   const wiring = describeWiring(facts.circuit)

@@ -205,6 +205,17 @@ test('firmware for another board is not packed, and the package names board, lib
   expect(await call('build_package')).toContain('画的开发板是 arduino:avr:uno')
 })
 
+test('a package of firmware that was built while the project had no board names the one it was built for', async () => {
+  const { call, read, json, workspace } = productWith({
+    'build/firmware.ino.hex': ':00000001FF',
+    'diagram.json': JSON.stringify({ parts: [{ id: 'uno', type: 'wokwi-arduino-uno' }], connections: [] }),
+  })
+  noteOrigins(workspace, ['firmware.ino.hex'], { fqbn: 'arduino:avr:mega', libraries: [] })
+  expect(await call('build_package')).toContain('画的开发板是 arduino:avr:uno')
+  expect(read('hardware-package/README.md')).toMatch(/：arduino:avr:mega\n.*upload -b arduino:avr:mega /)
+  expect(json('hardware-package/.manifest.json')).toMatchObject(computePackageDigest(workspace))
+})
+
 test.each([
   ['firmware/firmware.ino', '固件'],
   ['diagram.json', '电路'],
