@@ -301,7 +301,7 @@ test('the prompt tells of the newest evidence, however long the log is', async (
 test('a product that is made or opened in a turn brings its tools with it', async () => {
   joinAgentTools(productTools)
   addProjectTemplate('product', productSkeleton)
-  const { execute, call } = toolsAt()
+  const { execute, call, read } = toolsAt()
   const namesAfter = async (tool: string, args: ToolArgs) => {
     const answer = await execute(tool, args, {})
     return typeof answer === 'object' ? answer.addTools?.map(({ name }) => name) : undefined
@@ -310,6 +310,10 @@ test('a product that is made or opened in a turn brings its tools with it', asyn
   expect(await namesAfter('create_project', { name: 'lamp', type: 'product' })).toEqual(names)
   expect(await call('open_project', { name: 'lamp' })).toContain('firmware/firmware.ino')
   expect(await call('propose_criteria', { criteria: [{ text: 'Shines for an hour' }] })).not.toMatch(/^Error/)
+  await call('propose_bom', { items: [{ part: 'LED', source }] })
+  await call('build_package')
+  // Of the firmware that it begins with.
+  expect(read('lamp/hardware-package/README.md')).toContain('：arduino:avr:uno\n')
   expect(await namesAfter('create_project', { name: 'blink' })).toEqual([])
   expect(await namesAfter('open_project', { name: 'lamp' })).toEqual(names)
 })

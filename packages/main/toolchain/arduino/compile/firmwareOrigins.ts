@@ -16,14 +16,18 @@ export interface FirmwareOrigin {
   libraries: string[]
 }
 
-const notesIn = (root: string) => join(root, 'build', '.origins.json')
+export const ORIGINS_FILE = 'build/.origins.json'
+
+const notesIn = (root: string) => join(root, ORIGINS_FILE)
 
 const readNotes = (root: string) => fieldsOf(parseJson(textWithin(root, notesIn(root)) ?? ''))
 
 function hashOf(root: string, file: string): string | undefined {
   const bytes = bytesOf(join(root, 'build', file))
-  return bytes && hash('sha1', bytes)
+  return bytes && imageHash(bytes)
 }
+
+export const imageHash = (image: string | Uint8Array): string => hash('sha1', image)
 
 /** Never throws: without the note, the firmware counts as unknown. */
 export function noteOrigins(root: string, files: string[], origin: FirmwareOrigin): void {
