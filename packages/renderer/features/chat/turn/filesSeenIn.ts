@@ -6,14 +6,28 @@ const SHOWS_FILE = ['read_file', ...PROJECT_EDIT_TOOLS]
 
 /** The files whose text the model knows from this chat, as its calls name them, each with the time of the last call. */
 export function filesSeenIn(chat: readonly DisplayMessage[]): Record<string, number> {
-  const seen = chat.flatMap(({ workLog = [], startedAt = 0, durationMs = 0 }) =>
-    workLog.flatMap((step) => {
-      if (step.type !== 'tool' || step.status !== 'done' || step.failed || !SHOWS_FILE.includes(step.tool))
-        return []
-      const path = [textArgument(step.args, 'sketch_name'), textArgument(step.args, 'file_path')]
+  const seen: Record<string, number> = {}
+  for (const { workLog = [], startedAt = 0, durationMs = 0 } of chat) {
+    for (const step of workLog) {
+      if (step.type !== 'tool' || step.status !== 'done' || step.failed) continue
+      const { tool, args = {} } = step
       // Earlier versions have noted only when the whole turn ended.
-      return [[path.filter(Boolean).join('/'), step.endedAt ?? startedAt + durationMs]]
-    }),
-  )
-  return Object.fromEntries(seen)
+      const at = step.endedAt ?? startedAt + durationMs
+      const path = [textArgument(args, 'sketch_name'), textArgument(args, 'file_path')]
+      if (SHOWS_FILE.includes(tool)) seen[path.filter(Boolean).join('/')] = at
+      const isWritten = (known: string) =>
+        writtenBy(tool, args).some((file) => `/${known}/`.replaceAll('\\', '/').includes(`/${file}/`))
+      for (const known of Object.keys(seen)) if (isWritten(known)) seen[known] = at
+    }
+  }
+  return seen
+}
+
+/** What a tool of the product writes in its folder. */
+function writtenBy(tool: string, { summary, constraints }: Record<string, unknown>): string[] {
+  if (tool === 'propose_criteria') return summary ? ['spec.json', 'spec.md'] : ['spec.json']
+  if (tool === 'propose_shape') return ['design/shape.json']
+  if (tool === 'propose_bom') return constraints ? ['bom.json', 'constraints.json'] : ['bom.json']
+  if (tool === 'record_evidence') return ['evidence.jsonl']
+  return tool === 'build_package' ? ['hardware-package'] : []
 }

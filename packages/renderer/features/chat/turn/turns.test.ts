@@ -322,12 +322,34 @@ test('on the card of a background task, the second question can be answered, and
   writeOnCard('d', {}, 1)
 })
 
+const runs = (tool: string, args: Record<string, unknown>, failed = false) => {
+  const step = { id: JSON.stringify(args), tool }
+  fakeCore.send('ai:toolStep', { ...step, args, status: 'running' })
+  fakeCore.send('ai:toolStep', { ...step, status: 'done', summary: '', failed })
+}
+
+test('what a tool of the product has written anew was not written by the user', async () => {
+  await send('a')
+  for (const file of ['spec.md', 'spec.json', 'constraints.json', 'design/shape.json', 'a.json'])
+    runs('read_file', { file_path: `Lamp/${file}` })
+  const readAt = Date.now()
+  await vi.advanceTimersByTimeAsync(1000)
+  runs('propose_criteria', { criteria: [] })
+  runs('propose_bom', { items: [], constraints: {} })
+  runs('propose_shape', {}, true)
+  const writtenAt = Date.now()
+  await answer('A')
+  await send('b')
+  expect(sent('ai:agent')[1].turnMeta.seenFiles).toEqual({
+    'Lamp/spec.md': readAt,
+    'Lamp/spec.json': writtenAt,
+    'Lamp/constraints.json': writtenAt,
+    'Lamp/design/shape.json': readAt,
+    'Lamp/a.json': readAt,
+  })
+})
+
 test('the core process learns which files the chat knows, and since when', async () => {
-  const runs = (tool: string, args: Record<string, unknown>, failed = false) => {
-    const step = { id: JSON.stringify(args), tool }
-    fakeCore.send('ai:toolStep', { ...step, args, status: 'running' })
-    fakeCore.send('ai:toolStep', { ...step, status: 'done', summary: '', failed })
-  }
   await send('a')
   runs('read_file', { file_path: 'Blink/a.h' })
   runs('add_file', { sketch_name: 'Blink', file_path: 'b.h' })
