@@ -110,7 +110,7 @@ export function restoreRewind(): Promise<void> {
     // The request is back in the chat; Enter would send it a second time.
     if (composerStore.getState().text === removedChat[0]?.content) clearComposer()
     void autoSaveSession()
-    turnStore.setState({ cardOf: aiStore.getState().chatMessages.findLast(isRequest)?.id })
+    turnStore.setState({ undoNotice: undefined, cardOf: restored.findLast(isRequest)?.id })
   }).catch(reportFailure)
 }
 

@@ -442,6 +442,15 @@ test.each<[how: string, again: (request: DisplayMessage) => unknown]>([
   expect(chat()).toEqual(after)
 })
 
+test('with a rewind that is taken back goes the offer to redo what was undone since', async () => {
+  await talk('a')
+  await rewindTo(aiStore.getState().chatMessages[0]!)
+  await talk('b')
+  await undoTurn()
+  await restoreRewind()
+  expect([chat(), turnStore.getState().undoNotice]).toEqual([['a', 'A'], undefined])
+})
+
 test('a conversation stays in the history as it was before an edit that drops later requests', async () => {
   await talk('a', 'b')
   const [a, , b] = aiStore.getState().chatMessages
