@@ -16,6 +16,14 @@ export type TurnStreamEvent = AgentStreamEvent & {
   credits?: CreditsUpdate
 }
 
+export interface CallTarget {
+  path: string
+  isNew: boolean
+  /** Of the project in which the agent works just then. */
+  isOutside: boolean
+  projectPath: string
+}
+
 /** A tool call waits for the user's consent. */
 export interface ToolPendingEvent {
   /** The id of the step's other events. */
@@ -28,7 +36,7 @@ export interface ToolPendingEvent {
   /** What a consent for the rest of the session covers: the calls that have the same. Absent when each is asked. */
   permissionPattern?: string
   /** The file that the call would write, or the folder in which its command would run. */
-  target?: { path: string; isNew: boolean; isOutside: boolean }
+  target?: CallTarget
   /** The step under which the call of a nested run is shown. */
   groupId?: string
 }

@@ -92,8 +92,9 @@ function targetOf(tool: string, args: Fields, scope: ToolScope): ToolPendingEven
   const found = makePermissionPathResolver(scope)(tool, args)
   if (!found) return undefined
   const path = canonicalTargetPath(found)
-  const isOutside = scope.projectPath
-    ? !within(canonicalTargetPath(scope.projectPath), path)
+  const { projectPath } = scope
+  const isOutside = projectPath
+    ? !within(canonicalTargetPath(projectPath), path)
     : COMMAND_TOOLS.includes(tool)
-  return { path, isNew: !existsSync(path), isOutside }
+  return { path, isNew: !existsSync(path), isOutside, projectPath }
 }

@@ -154,7 +154,7 @@ test('a command, a file beside the project and a deletion each wait for the user
   await ask('ai:toolDecision', { id: command.decisionId, action: 'reject' })
   // Beside the open project, and not the file of that name in it.
   const besides = await next('ai:toolPending', 1)
-  expect(besides.target).toEqual({ path: at('Blink.ino'), isNew: true, isOutside: true })
+  expect(besides.target).toMatchObject({ path: at('Blink.ino'), isNew: true, isOutside: true })
   await ask('ai:toolDecision', { id: besides.decisionId, action: 'reject' })
   const deletion = await next('ai:toolPending', 2)
   expect(deletion.target).toMatchObject({ isNew: false, isOutside: false })

@@ -6,6 +6,7 @@ import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { inTrueOrder } from '../../../base/kit/inTrueOrder.ts'
 import { Note } from '../../../base/kit/Note.tsx'
+import { editorStore } from '../../editor/editorStore.ts'
 import { CallPreview } from '../activity/CallPreview.tsx'
 import { toolEditPreviews } from '../activity/toolEditPreviews.ts'
 import { toolIcon } from '../activity/toolLooks.ts'
@@ -13,6 +14,7 @@ import { textArgument, toolTitle } from '../activity/toolNames.ts'
 import { useFeedback } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 import { FeedbackBox } from './FeedbackBox.tsx'
+import { isBesideProject } from './isBesideProject.ts'
 
 interface ApprovalCardProps {
   pending: Pick<ToolPendingEvent, 'decisionId' | 'tool' | 'args' | 'permissionPattern' | 'target'>
@@ -33,6 +35,8 @@ export function ApprovalCard({
   const title = toolTitle(tool, args, t)
   const path = textArgument(args, 'file_path') || textArgument(args, 'file_name')
   const isEdit = toolEditPreviews(tool, args, t).length > 0
+  const openPath = editorStore((state) => state.project?.path ?? '')
+  const beside = target && isBesideProject(openPath, target) ? target.path : undefined
   return (
     <DecisionCard
       kind="approval"
@@ -61,13 +65,13 @@ export function ApprovalCard({
       }
     >
       <p>{t(isEdit ? 'ai.approval.editRequest' : 'ai.approval.execRequest')}</p>
-      {target?.isOutside &&
+      {beside &&
         (COMMAND_TOOLS.includes(tool) ? (
           <p>{t('ai.approval.runsIn')}</p>
         ) : (
           <Note tone="warning">{t('ai.approval.outside')}</Note>
         ))}
-      {(isEdit || target?.isOutside) && <code>{inTrueOrder(target?.isOutside ? target.path : path)}</code>}
+      {(isEdit || beside) && <code>{inTrueOrder(beside ?? path)}</code>}
       <CallPreview tool={tool} args={args} isNewFile={target?.isNew} />
     </DecisionCard>
   )
