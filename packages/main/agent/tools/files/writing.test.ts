@@ -191,7 +191,7 @@ test('the model is told of the wires that its circuit loses', async () => {
       ],
     })
   const write = (pin: string) => call('write_file', { file_path: 'p/diagram.json', content: circuit(pin) })
-  expect(await write('OUT')).toMatch(/^OK[^]*\nldr1:OUT.*VCC GND DO AO/)
+  expect(await write('OUT')).toMatch(/^OK.*\nldr1:OUT.*VCC GND DO AO/s)
   expect(await write('AO')).toMatch(/^OK.*diagram\.json$/)
 
   const parts = Array.from({ length: 12 }, (_, n) => ({ id: `p${n}`, type: `odd${n}` }))
