@@ -1,6 +1,6 @@
 /** The core's side of compiling, uploading and exporting, through the real program with the real tools. */
 
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
 import type { CapabilityParams, CompileResult } from '@larkspan/core/types/build.ts'
@@ -84,6 +84,39 @@ test('a newer compile ends the compiler of the running one, and builds in the sa
   expect((await first).result).toMatchObject({ success: false, cancelled: true, errors: [] })
   expect((await second).answer).toMatchObject({ ok: true, text: expect.stringMatching(/^COMPILE OK\./) })
   expect(countCompilers()).toBe(0)
+})
+
+test('the firmware follows each change, also one to older files', async () => {
+  const app = await testApp()
+  const libraries = join(app.home.workspace, 'libraries')
+  const projectPath = await useProject(app, 'Lamp', {
+    'Lamp.ino': `#include <Angle.h>\n${sketch('PORTB = ANGLE + step();')}`,
+    'one.cpp': '#include "Angle.h"\nint step() { return ANGLE; }\n',
+  })
+  const addLibrary = (name: string, angle: number) => {
+    const header = join(libraries, name, 'Angle.h')
+    mkdirSync(join(libraries, name), { recursive: true })
+    writeFileSync(header, `#define ANGLE ${angle}\nint step();\n`)
+    utimesSync(header, 1, 1)
+  }
+  const build = async () => {
+    const { answer } = await run(app.page, 'compile', { projectPath, fqbn: UNO })
+    expect(answer).toMatchObject({ ok: true })
+    return readFileSync(join(projectPath, 'build/Lamp.ino.hex'), 'utf8')
+  }
+  addLibrary('Turn', 11)
+  const turn = await build()
+  renameSync(join(projectPath, 'one.cpp'), join(projectPath, 'two.cpp'))
+  expect(await build()).toBe(turn)
+  addLibrary('Angle', 22)
+  const angle = await build()
+  expect(angle).not.toBe(turn)
+  addLibrary('Angle', 33)
+  expect([turn, angle]).not.toContain(await build())
+  addLibrary('Angle', 22)
+  expect(await build()).toBe(angle)
+  rmSync(join(libraries, 'Angle'), { recursive: true })
+  expect(await build()).toBe(turn)
 })
 
 test('a flood of compiler output arrives whole, in few events', async () => {

@@ -13,7 +13,7 @@ import {
 } from '@grpc/grpc-js'
 import { loadSync } from '@grpc/proto-loader'
 import { errorText } from '@larkspan/core/result.ts'
-import { buildSketch } from './builder/buildSketch.ts'
+import { buildSketch, describeProperties, prepareBuild } from './builder/buildSketch.ts'
 import { exportFirmware } from './builder/exportFirmware.ts'
 import { buildLibraries, type Library, librariesIn } from './catalogue/libraries.ts'
 import { describeInstalled, installLibrary, searchLibraries } from './catalogue/libraryIndex.ts'
@@ -38,6 +38,7 @@ interface Request {
   instance: { id: number } | null
   fqbn: string
   sketch_path: string
+  show_properties: boolean
   verbose: boolean
   warnings: string
   /** Folders that come before the others. */
@@ -68,28 +69,37 @@ const methods = {
   // Like the Arduino CLI's, a build looks for the libraries itself, and goes on when its call is cancelled.
   Compile: streaming(async (request, send) => {
     const { platforms } = await instanceOf(request)
-    const build = await buildSketch({
+    const order = {
       platforms,
       libraries: [...request.libraries.flatMap(librariesIn), ...daemonLibraries()],
       fqbn: request.fqbn,
       sketchPath: request.sketch_path,
       verbose: request.verbose,
       warnings: request.warnings,
-      onProgress: (percent) => send({ progress: { percent } }),
-      write(text, stream) {
+      onProgress: (percent: number) => send({ progress: { percent } }),
+      write(text: string, stream: 'stdout' | 'stderr') {
         const field = stream === 'stdout' ? 'out_stream' : 'err_stream'
         const bytes = Buffer.from(text)
         for (let at = 0; at < bytes.length; at += CHUNK_BYTES)
           send({ [field]: bytes.subarray(at, at + CHUNK_BYTES) })
       },
-    })
-    if (request.export_dir) exportFirmware(build, request.export_dir)
-    const used_libraries = build.libraries.map(({ name, version, folder }) => ({
-      name,
-      version,
-      install_dir: folder,
-    }))
-    send({ result: { build_path: build.buildPath, used_libraries } })
+    }
+    const preparation = prepareBuild(order)
+    let libraries: Library[] = []
+    try {
+      if (request.show_properties) return
+      const build = await buildSketch(order, preparation)
+      libraries = build.libraries
+      if (request.export_dir) exportFirmware(build, request.export_dir)
+    } finally {
+      const used_libraries = libraries.map(({ name, version, folder }) => ({
+        name,
+        version,
+        install_dir: folder,
+      }))
+      const build_properties = describeProperties(preparation)
+      send({ result: { build_path: preparation.buildPath, build_properties, used_libraries } })
+    }
   }),
 
   LibrarySearch: unary(async (request) => {

@@ -16,7 +16,7 @@ import { expandRecipe, type Literals, type Properties } from '../properties.ts'
 import { makeUnlessFresh, readDependencies, stateOf, writeIfChanged } from './makeUnlessFresh.ts'
 import type { Runner } from './Runner.ts'
 
-const SOURCE_KINDS = ['S', 'c', 'cpp']
+export const SOURCE_KINDS = ['S', 'c', 'cpp']
 
 /** One source file and how it becomes an object. */
 export interface Unit {
@@ -55,10 +55,10 @@ export class Toolchain {
     })
   }
 
-  /** Brings a unit's object up to date and answers the files that went into it. */
+  /** Brings a unit's object up to date and answers the files that went into it. Other flags do not make it stale. */
   async compile({ object, command }: Unit): Promise<string[]> {
     let isReused = true
-    const inputs = await makeUnlessFresh(object, command, async () => {
+    const inputs = await makeUnlessFresh(object, [], async () => {
       isReused = false
       await this.#runner.run(command)
       return readDependencies(object)
@@ -113,7 +113,7 @@ export class Toolchain {
     const sizeReport = `${this.#output}.size`
     if (!['hex', 'elf', 'eep'].every((ending) => existsSync(`${this.#output}.${ending}`)))
       rmSync(sizeReport, { force: true })
-    await makeUnlessFresh(sizeReport, commands.flat(), async () => {
+    await makeUnlessFresh(sizeReport, [...commands.flat(), ...objects.map(stateOf)], async () => {
       writeFileSync(sizeReport, await this.#runner.run(...commands))
       return objects
     })

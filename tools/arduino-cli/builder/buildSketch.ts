@@ -1,18 +1,19 @@
 /** Building a sketch into firmware, in parallel and redoing only what changed. A build that fails throws. */
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join, resolve, sep } from 'node:path'
+import { textOf } from '@larkspan/system/lookAround.ts'
 import { type Board, resolveBoard } from '../catalogue/boards.ts'
 import { type Library, librariesIn } from '../catalogue/libraries.ts'
 import type { Platform } from '../catalogue/platforms.ts'
 import { cacheFolder, filesBelow, filesIn } from '../folders.ts'
-import type { Literals, Properties } from '../properties.ts'
+import { expandRecipe, type Literals, type Properties } from '../properties.ts'
 import { findLibraries, libraryFiles } from './findLibraries.ts'
 import { lockFolder } from './lockFolder.ts'
-import { finishAll, Runner, type RunnerOptions } from './Runner.ts'
+import { finishAll, quoteCommand, Runner, type RunnerOptions } from './Runner.ts'
 import { reportSizes } from './reportSizes.ts'
 import { readSketch, type Sketch, writeSketchSources } from './sketch.ts'
-import { Toolchain, type Unit } from './Toolchain.ts'
+import { SOURCE_KINDS, Toolchain, type Unit } from './Toolchain.ts'
 
 export interface BuildRequest extends RunnerOptions {
   fqbn: string
@@ -28,11 +29,16 @@ export interface BuildRequest extends RunnerOptions {
   onProgress?: (percent: number) => void
 }
 
-export interface Build {
+/** What is known of a build before it begins. */
+export interface Preparation {
   sketch: Sketch
   board: Board
+  corePlatform: Platform
   buildPath: string
   properties: Properties
+}
+
+export interface Build extends Preparation {
   literals: Literals
   /** Known once it has been compiled. */
   libraries: Library[]
@@ -47,14 +53,40 @@ interface Plan {
   coreArchive(): string
 }
 
-export async function buildSketch(request: BuildRequest): Promise<Build> {
-  const sketch = readSketch(resolve(request.sketchPath))
-  const { board, corePlatform, properties } = resolveBoard(request.fqbn, request.platforms)
-  properties.set('compiler.warning_flags', `{compiler.warning_flags.${request.warnings || 'none'}}`)
-  const buildPath = resolve(request.buildPath ?? defaultBuildPath(sketch))
+export function prepareBuild({
+  fqbn,
+  sketchPath,
+  buildPath,
+  platforms,
+  warnings,
+}: BuildRequest): Preparation {
+  const sketch = readSketch(resolve(sketchPath))
+  const { board, corePlatform, properties } = resolveBoard(fqbn, platforms)
+  properties.set('compiler.warning_flags', `{compiler.warning_flags.${warnings || 'none'}}`)
+  return {
+    sketch,
+    board,
+    corePlatform,
+    properties,
+    buildPath: resolve(buildPath ?? defaultBuildPath(sketch)),
+  }
+}
+
+/** What the daemon tells of them: how sources are compiled. */
+export const describeProperties = ({ properties, buildPath }: Preparation): string[] =>
+  SOURCE_KINDS.map((kind) => {
+    const key = `recipe.${kind}.o.pattern`
+    return `${key}=${quoteCommand(expandRecipe(key, properties, { 'build.path': buildPath }))}`
+  })
+
+export async function buildSketch(
+  request: BuildRequest,
+  preparation = prepareBuild(request),
+): Promise<Build> {
+  const { sketch, board, corePlatform, buildPath, properties } = preparation
   const runner = new Runner(request)
   const toolchain = new Toolchain(runner, properties, buildPath, sketch.mainFile)
-  const build = { sketch, board, buildPath, properties, literals: toolchain.literals, libraries: [] }
+  const build = { ...preparation, literals: toolchain.literals, libraries: [] }
   const bundled = [...new Set([board.platform, corePlatform])].flatMap(({ folder }) =>
     librariesIn(join(folder, 'libraries')),
   )
@@ -62,6 +94,7 @@ export async function buildSketch(request: BuildRequest): Promise<Build> {
   mkdirSync(buildPath, { recursive: true })
   const unlock = await lockFolder(buildPath)
   try {
+    emptyForOtherOptions(buildPath, JSON.stringify([request.fqbn, sketch.otherFiles.length]))
     runner.log(`FQBN: ${request.fqbn}`)
     runner.log(`Using board '${board.id}' from platform in folder: ${board.platform.folder}`)
     runner.log('Generating function prototypes...')
@@ -85,6 +118,23 @@ export async function buildSketch(request: BuildRequest): Promise<Build> {
 const defaultBuildPath = ({ folder }: Sketch) =>
   join(cacheFolder, 'sketches', createHash('md5').update(folder).digest('hex').toUpperCase())
 
+/** The number of files is one of the options, their names are none: the Arduino CLI does not see a renamed one. */
+function emptyForOtherOptions(buildPath: string, options: string) {
+  const file = join(buildPath, 'build.options.json')
+  const earlier = textOf(file)
+  if (earlier === options) return
+  if (earlier) for (const name of readdirSync(buildPath)) rmSync(join(buildPath, name), { recursive: true })
+  writeFileSync(file, options)
+}
+
+/** Where other folders of headers are used, the libraries are compiled anew, and the sketch is not. */
+function noteIncludes(buildPath: string, includes: string[]) {
+  const file = join(buildPath, 'libraries.cache')
+  if (textOf(file) !== JSON.stringify(includes))
+    rmSync(join(buildPath, 'libraries'), { recursive: true, force: true })
+  writeFileSync(file, JSON.stringify(includes))
+}
+
 async function planBuild(
   { sketch, board, buildPath, properties }: Build,
   installed: Library[],
@@ -95,6 +145,7 @@ async function planBuild(
   const coreFolders = [core, variant].filter(Boolean)
   const libraries = findLibraries(sketch, installed, board.platform.architecture, coreFolders)
   const includes = [...coreFolders, ...libraries.map(({ sourceFolder }) => sourceFolder)]
+  noteIncludes(buildPath, includes)
   const sources = join(buildPath, 'sketch')
   await writeSketchSources(sketch, sources, (text) => toolchain.preprocess(text, includes))
   return {

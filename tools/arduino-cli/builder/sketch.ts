@@ -2,7 +2,7 @@
  * A sketch's files, and the C++ that the build makes of them. Texts are read and written as Latin-1,
  * which carries the bytes of any encoding through unchanged.
  */
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { basename, join, relative } from 'node:path'
 import { findPrototypes } from '@larkspan/core/sketch/sketchPrototypes.ts'
 import { filesBelow, filesIn, subfolders } from '../folders.ts'
@@ -54,9 +54,6 @@ export async function writeSketchSources(
   const copies = new Map(
     sketch.otherFiles.map((file) => [join(target, relative(sketch.folder, file.path)), file]),
   )
-  const earlier = filesBelow(target).filter((path) => CODE_FILE.test(path) && path !== merged)
-  // Like the Arduino CLI, which does not see that a file was renamed.
-  if (earlier.length !== copies.size) for (const path of earlier) if (!copies.has(path)) rmSync(path)
   for (const [path, file] of copies)
     writeIfChanged(path, Buffer.from(lineMark(1, file.path) + file.text, 'latin1'))
   writeIfChanged(merged, Buffer.from(await mergeTabs(sketch.tabs, preprocess), 'latin1'))
