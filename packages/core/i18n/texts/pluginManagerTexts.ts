@@ -37,8 +37,8 @@ export const pluginManagerTexts = {
   'pluginManager.switchOff': ['停用', 'Disable'],
   'pluginManager.uninstall': ['卸载', 'Uninstall'],
   'pluginManager.uninstallQuestion': [
-    '卸载该插件？其设置、技能/MCP 注册、后端进程，以及下载的工具链依赖（如 arduino-cli）都将被删除。',
-    'Uninstall this plugin? Its settings, skills, MCP servers and backends, and the programs that were downloaded for it (such as arduino-cli), will be removed.',
+    '卸载该插件？其技能/MCP 注册、后端进程，以及下载的工具链依赖（如 arduino-cli）都将被删除。',
+    'Uninstall this plugin? Its skills, MCP servers and backends, and the programs that were downloaded for it (such as arduino-cli), will be removed.',
   ],
   'pluginManager.prompt.title': ['已安装「{name}」', '"{name}" is installed'],
   'pluginManager.prompt.text': [

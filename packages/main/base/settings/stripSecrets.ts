@@ -42,16 +42,18 @@ export function stripSensitiveForWeakPersistence(config: AppConfig): AppConfig {
   }
 }
 
-/** An address without its user name and password; anything else as it is. */
+/** An address without its user name, password and keys; anything else as it is. */
 export function redactUrlCreds(address: unknown): unknown {
   const url = typeof address === 'string' ? URL.parse(address) : null
-  if (!url?.username && !url?.password) return address
+  const keys = [...(url?.searchParams.keys() ?? [])].filter(isSensitiveSettingKey)
+  if (!url || (!url.username && !url.password && keys.length === 0)) return address
   url.username = ''
   url.password = ''
+  for (const key of keys) url.searchParams.delete(key)
   return url.href
 }
 
-/** A secret is known by its key's name, or by the plugin's declaring it a password. */
+/** A secret is known by its key's name, or by the plugin's declaring it a password. Addresses may hold some as well. */
 export function stripPluginSecrets(settings: unknown, pluginId: string): unknown {
   const manifest = manifestOf(pluginId)
   const passwords = manifest ? declaredSettings(manifest).filter(({ type }) => type === 'password') : []
@@ -60,7 +62,9 @@ export function stripPluginSecrets(settings: unknown, pluginId: string): unknown
   const strip = (value: unknown, prefix: string): unknown =>
     Array.isArray(value)
       ? value.map((entry) => strip(entry, prefix))
-      : mapFields(value, (inner, key) => (isSecret(key, prefix) ? '' : strip(inner, `${prefix}${key}.`)))
+      : mapFields(redactUrlCreds(value), (inner, key) =>
+          isSecret(key, prefix) ? '' : strip(inner, `${prefix}${key}.`),
+        )
   return strip(settings, '')
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import type { PluginManifest } from '@larkspan/core/types/plugin.ts'
+import type { PluginManifest, PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { isAlive } from '@larkspan/system/processes.ts'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
 import { create as createTar } from 'tar'
@@ -148,13 +148,34 @@ describe('packages', () => {
     expect(getExtra('mcpServers')).toEqual([])
 
     const { pid } = listBackends()[0]!
-    for (const id of ['p', 'other']) setPluginSettings(id, { host: id })
     appendLog('p', 'said')
     await uninstallPlugin('p')
     expect(isAlive(pid!)).toBe(false)
-    expect(getExtra('pluginSettings')).toEqual({ other: { host: 'other' } })
     expect(logFilesOf('p').filter(existsSync)).toEqual([])
     expect(readdirSync(pluginsFolder())).toEqual(['registry.json'])
+  })
+
+  test('uninstalling takes the passwords out of the settings, which are there when it is installed again', async () => {
+    freshProfile()
+    const pin: PluginSetting = { key: 'net.pin', title: 'PIN', type: 'password' }
+    await installFromDir(packageOf('p', { settings: [{ id: 'g', title: 'G', settings: [pin] }] }))
+    const urls = ['https://boards.example/a.json?v=2']
+    const secretUrls = [
+      'https://me:4711@boards.example/b.json',
+      'https://boards.example/c.json?private_token=4711&v=2',
+    ]
+    const ofOther = { net: { pin: '4711' }, apiKey: '4711' }
+    setPluginSettings('p', { net: { pin: '4711', port: 1 }, apiKey: '4711', urls: [...urls, ...secretUrls] })
+    setPluginSettings('other', ofOther)
+    await uninstallPlugin('p')
+    expect(getExtra('pluginSettings')).toEqual({
+      p: {
+        net: { pin: '', port: 1 },
+        apiKey: '',
+        urls: [...urls, 'https://boards.example/b.json', 'https://boards.example/c.json?v=2'],
+      },
+      other: ofOther,
+    })
   })
 
   test('no project starts a plugin, nor an update what it brings, before the user has said yes', async () => {

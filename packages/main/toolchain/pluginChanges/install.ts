@@ -26,7 +26,7 @@ import { placePackage } from '../plugins/placePackage.ts'
 import { findManifestFile, readManifest } from '../plugins/readManifest.ts'
 import { changeEntry, loadRegistry, type RegistryEntry, saveEntry } from '../plugins/registry.ts'
 import { discard, removePath } from '../plugins/replaceWhole.ts'
-import { removePluginSettings } from '../plugins/settings.ts'
+import { removePluginSecrets } from '../plugins/settings.ts'
 import { syncArduinoEnvAfterPluginChange } from './activation.ts'
 import { endPluginPrograms, syncPluginConnections } from './pluginPrograms.ts'
 
@@ -87,7 +87,7 @@ export async function installFromZip(zip: string, options?: InstallOptions): Pro
   }
 }
 
-/** Its settings go too: they may hold a password, which the next plugin with this id must not inherit. */
+/** Its passwords and its log, which may hold some, go too: the next plugin with this id must not inherit them. */
 export async function uninstallPlugin(id: string): Promise<void> {
   if (!id) throw new Error(say('plugins.uninstall.emptyId'))
   const manifest = pluginManager.getManifest(id)
@@ -101,7 +101,7 @@ export async function uninstallPlugin(id: string): Promise<void> {
   await removePath(pluginFolder(id))
   await removeDependencies(manifest)
   await Promise.all(logFilesOf(id).map(discard))
-  removePluginSettings(id)
+  removePluginSecrets(id)
   saveEntry(id, undefined)
   sendToPage('plugins:changed')
   syncArduinoEnvAfterPluginChange(manifest)

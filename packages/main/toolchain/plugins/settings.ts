@@ -2,6 +2,7 @@
 
 import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import { deepMergeObjects, dotGet } from '@larkspan/core/json/nestedRecords.ts'
 import { declaredSettings } from '@larkspan/core/plugins/declaredSettings.ts'
 import type { PluginSettings, SettingsWriteResult } from '@larkspan/core/types/plugin-runtime.ts'
@@ -53,7 +54,8 @@ export function replacePluginSettings(pluginId: string, settings: PluginSettings
   setExtra('pluginSettings', { ...getExtra('pluginSettings'), [pluginId]: settings })
 }
 
-export function removePluginSettings(pluginId: string): void {
-  const { [pluginId]: removed, ...others } = getExtra('pluginSettings')
-  if (removed) setExtra('pluginSettings', others)
+/** For a plugin that goes: its settings wait for its return, but the next one with this id may be another's. */
+export function removePluginSecrets(pluginId: string): void {
+  const settings = stripPluginSecrets(getPluginSettings(pluginId), pluginId)
+  replacePluginSettings(pluginId, fieldsOf(settings))
 }
