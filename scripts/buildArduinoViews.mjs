@@ -6,7 +6,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { build } from 'vite'
-import { root } from './setup.mjs'
+import { root } from './places.mjs'
 
 const SOURCES = join(root, 'packages/renderer/features/arduinoViews')
 const TARGET = join(root, 'resources/plugins/arduino-cli-toolchain/ui')

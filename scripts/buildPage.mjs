@@ -2,7 +2,8 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { root, runNode } from './setup.mjs'
+import { root } from './places.mjs'
+import { runNode } from './setup.mjs'
 
 const SOURCES = [
   'package-lock.json',

@@ -2,7 +2,8 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { root, runNode } from './setup.mjs'
+import { root } from './places.mjs'
+import { runNode } from './setup.mjs'
 
 const starter = join(root, 'packages/main/product/starter')
 const build = mkdtempSync(join(tmpdir(), 'larkspan-starter-'))

@@ -6,7 +6,7 @@ import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { root } from './setup.mjs'
+import { root } from './places.mjs'
 
 const [keyFile, folder, notesFile] = process.argv.slice(2)
 if (!folder) throw new Error('Usage: node scripts/release.mjs <private key file> <folder> [notes file]')

@@ -1,7 +1,10 @@
 /** `npm run screenshot`: takes the README's picture anew. */
 import { buildPage } from './buildPage.mjs'
+import { inTurn } from './inTurn.mjs'
 import { runNode, setUp } from './setup.mjs'
 
-setUp('test')
-buildPage()
+await inTurn(() => {
+  setUp('test')
+  buildPage()
+})
 process.exitCode = runNode(['tests/support/takeScreenshot.ts'])

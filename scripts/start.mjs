@@ -7,7 +7,10 @@ import { existsSync, realpathSync } from 'node:fs'
 import module from 'node:module'
 import { delimiter, join } from 'node:path'
 import { buildPage, fingerprintOf } from './buildPage.mjs'
-import { ownPrograms, projectNode, root, setUp } from './setup.mjs'
+import { fetchPackages } from './fetchPackages.mjs'
+import { inTurn } from './inTurn.mjs'
+import { ownPrograms, projectNode, root } from './places.mjs'
+import { installSystemPackages } from './setup.mjs'
 import { runNodeToEnd, startUpdate } from './startUpdate.mjs'
 
 // The core watches the process that npm started, and quits when that is gone.
@@ -29,14 +32,19 @@ if (updateExitCode !== undefined) process.exit(updateExitCode)
 
 const hasPackages = [projectNode, join(root, 'node_modules', '.package-lock.json')].every(existsSync)
 const runsOwnNode = hasPackages && realpathSync(process.execPath) === realpathSync(projectNode)
-if (runsOwnNode && !args.includes('--prepare')) {
-  module.enableCompileCache(join(root, '.cache', 'node'))
-  process.env.LARKSPAN_VERSION = fingerprintOf(['package-lock.json', 'packages'])
-  await import('../packages/main/app/claim.ts')
-}
 
-setUp('start')
-buildPage({ isDevelopment: args.includes('--dev') })
+await inTurn(async () => {
+  const putPackagesInPlace = fetchPackages()
+  if (runsOwnNode && !args.includes('--prepare')) {
+    module.enableCompileCache(join(root, '.cache', 'node'))
+    process.env.LARKSPAN_VERSION = fingerprintOf(['package-lock.json', 'packages'])
+    // From here on the version that was running has ended.
+    await import('../packages/main/app/claim.ts')
+  }
+  putPackagesInPlace()
+  installSystemPackages('start')
+  buildPage({ isDevelopment: args.includes('--dev') })
+})
 if (args.includes('--prepare')) process.exit(0)
 
 if (runsOwnNode) await import('../packages/main/app/index.ts')

@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { root } from './setup.mjs'
+import { root } from './places.mjs'
 
 /** A version that fails sooner than this has never come up. */
 const START_MS = 20_000

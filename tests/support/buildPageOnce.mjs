@@ -1,2 +1,5 @@
 /** Runs once before the end-to-end tests, and only when some are run. */
-export { buildPage as setup } from '../../scripts/buildPage.mjs'
+import { buildPage } from '../../scripts/buildPage.mjs'
+import { inTurn } from '../../scripts/inTurn.mjs'
+
+export const setup = () => inTurn(buildPage)
