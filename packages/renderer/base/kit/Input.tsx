@@ -14,7 +14,8 @@ export function Input({ size = 'md', error = false, ariaLabel, className, ...res
       className={joinClasses(`ui-input ui-input--${size}`, error && 'ui-input--error', className)}
       aria-label={ariaLabel}
       aria-invalid={error || undefined}
-      autoComplete="off"
+      // Browsers fill a saved password into any other field for one, whatever it is for.
+      autoComplete={rest.type === 'password' ? 'new-password' : 'off'}
       spellCheck={false}
       {...rest}
     />

@@ -83,8 +83,8 @@ function SignInForm() {
   const t = useText()
   return (
     <>
-      <LoginInput autoFocus field="identifier" label="ai.auth.emailOrUser" />
-      <LoginInput field="password" type="password" label="ai.auth.password" />
+      <LoginInput autoFocus field="identifier" autoComplete="username" label="ai.auth.emailOrUser" />
+      <LoginInput field="password" type="password" autoComplete="current-password" label="ai.auth.password" />
       <LinkButton onClick={() => showForm('forgot')}>{t('ai.auth.forgotLink')}</LinkButton>
       <SubmitButton label="ai.auth.submitLogin" />
       <Consent opening={t('ai.auth.agreeLogin')} />

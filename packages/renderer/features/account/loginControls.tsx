@@ -17,6 +17,8 @@ interface LoginInputProps {
   label: Label
   placeholder?: AppTextKey
   type?: 'email' | 'password'
+  /** What the browser may fill in, if anything. */
+  autoComplete?: 'username' | 'current-password'
   autoFocus?: boolean
   /** Stands beside the input. */
   children?: ReactNode
