@@ -122,7 +122,7 @@ describe.runIf(Display.isAvailable)('the window', () => {
     const path = join(home.path, '数据 sheet.txt')
     writeFileSync(path, 'pins')
     const drop = await page.evaluateHandle(() => {
-      addEventListener('dragover', (event) => event.preventDefault())
+      addEventListener('dragover', (event) => event.preventDefault(), true)
       const answers = new Promise((resolve) =>
         addEventListener('drop', (event) => {
           event.preventDefault()

@@ -7,6 +7,7 @@ import { markWideSigns } from '../features/editor/monaco/markWideSigns.ts'
 import { offerActions } from '../features/editor/monaco/offerActions.ts'
 import { showActiveTab } from '../features/editor/monaco/showActiveTab.ts'
 import { keepTabModels } from '../features/editor/monaco/tabModels.ts'
+import { takeDroppedText } from '../features/editor/monaco/takeDroppedText.ts'
 import { attachGitGutter } from '../features/git/gitGutter.ts'
 import { attachLanguageHelp } from '../features/languageHelp/attachLanguageHelp.ts'
 import { answerEditorPalette } from './commands/answerEditorPalette.ts'
@@ -18,6 +19,7 @@ const ATTACHMENTS: Attachment[] = [
   offerActions,
   answerEditorPalette,
   markWideSigns,
+  takeDroppedText,
   attachLanguageHelp,
   attachGitGutter,
   registerAiInlineCompletion,

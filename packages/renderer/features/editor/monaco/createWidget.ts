@@ -20,6 +20,7 @@ export function createWidget(container: HTMLElement, attachments: Attachment[]):
     insertSpaces: true,
     detectIndentation: false,
     formatOnPaste: false,
+    dropIntoEditor: { enabled: false },
     renderWhitespace: 'selection',
     // By default the number of an empty last line is too faint to read.
     renderFinalNewline: 'on',
