@@ -48,10 +48,12 @@ export function createTerminal(container: HTMLElement): () => void {
 /** Ctrl+C and Ctrl+V alone belong to the shell. */
 function answerClipboardKey(terminal: Terminal, event: KeyboardEvent): boolean {
   const isHeld = isMac ? event.metaKey : event.ctrlKey && event.shiftKey
-  const action = isHeld && { c: copy, v: paste }[event.key.toLowerCase()]
-  if (!action) return false
+  const key = event.key.toLowerCase()
+  if (!isHeld || (key !== 'c' && key !== 'v')) return false
+  // The browser itself pastes what these keys ask for; a page that reads the clipboard may first have to ask the user.
+  if (key === 'v') return true
   event.preventDefault()
-  if (event.type === 'keydown') action(terminal)
+  if (event.type === 'keydown') copy(terminal)
   return true
 }
 
