@@ -95,7 +95,8 @@ interface EntryProps {
 }
 
 const Entry = memo(function Entry({ command, title, isSelected, onPoint }: EntryProps) {
-  const { icon: Icon, keys } = command
+  const { icon: Icon } = command
+  const keys = showKeys(command.keys)
   return (
     <button
       type="button"
@@ -111,7 +112,7 @@ const Entry = memo(function Entry({ command, title, isSelected, onPoint }: Entry
       {Icon ? <Icon /> : <svg aria-hidden="true" />}
       <span className="row__name">{title}</span>
       {command.isActive?.() && <Check />}
-      {keys && <kbd>{showKeys(keys)}</kbd>}
+      {keys && <kbd>{keys}</kbd>}
     </button>
   )
 })

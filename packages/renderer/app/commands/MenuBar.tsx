@@ -102,7 +102,7 @@ function DropDown({ id, at, onClose }: { id: MenuId; at: { x: number; y: number 
 function toItem(command: Command): MenuItem {
   return {
     label: command.menuTitle ? t(command.menuTitle) : titleOf(command, t),
-    shortcut: command.keys && showKeys(command.keys),
+    shortcut: showKeys(command.keys),
     disabled: !canRun(command),
     run: () => runSoon(command.run),
   }

@@ -14,8 +14,14 @@ export function keysOf(event: KeyboardEvent): string {
   return [...held.filter(Boolean), key.toUpperCase()].join('+')
 }
 
-export const showKeys = (keys: string): string =>
-  isMac ? keys.replace(/(\w+)\+/g, (_, name) => MAC_SIGNS[name] ?? name) : keys.replace('Mod', 'Ctrl')
+/** In a tab the browser answers these itself: a new window, the tab's end, in Firefox a private window. */
+const KEPT_BY_TABS = /^Mod\+(N|W|Shift\+P)$/
+
+/** Nothing for keys that never arrive. */
+export function showKeys(keys: string | undefined): string | undefined {
+  if (!keys || (KEPT_BY_TABS.test(keys) && matchMedia('(display-mode: browser)').matches)) return undefined
+  return isMac ? keys.replace(/(\w+)\+/g, (_, name) => MAC_SIGNS[name] ?? name) : keys.replace('Mod', 'Ctrl')
+}
 
 /** What text fields, zooming and the system's window manager need. */
 const NEEDED_KEYS = [
