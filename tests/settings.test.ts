@@ -2,7 +2,10 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tApp as t } from '@larkspan/core/i18n/appTexts.ts'
+import { writeConfigFile } from '@larkspan/main/base/settings/configFile.ts'
+import { secretsWith } from '@larkspan/shell/secrets/openSecrets.ts'
 import { expect, test } from 'vitest'
+import { Home } from './support/Home.ts'
 import { buttonOf, showSettings } from './support/settingsActions.ts'
 import { testApp } from './support/testApp.ts'
 import { choose } from './support/userActions.ts'
@@ -32,6 +35,17 @@ test('a setting is found and changed with the keyboard alone; Escape drops an ed
     language: 'zh-CN',
     terminalShell: '/bin/bash',
   })
+})
+
+test('while the key store is locked, the chat and Settings say how models and settings come back', async () => {
+  const home = new Home()
+  const settings = { providers: [], activeProvider: null, language: 'en', extra: {} }
+  writeConfigFile(join(home.dataFolder, 'config.json'), settings, secretsWith(Buffer.alloc(32)))
+  const { page } = await testApp({ home })
+  const note = page.getByText(t('settings.locked'))
+  await note.waitFor()
+  await page.keyboard.press('ControlOrMeta+,')
+  await page.getByRole('dialog').locator(note).waitFor()
 })
 
 test('when an entry is deleted from the keyboard, its neighbour takes the focus', async () => {

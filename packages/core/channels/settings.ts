@@ -33,6 +33,8 @@ export const config = {
   get: request('config:get', ['key', text]).gives<unknown>(),
   set: request('config:set', ['key', text], 'value').gives<Result>(),
   getAll: request('config:getAll').gives<Record<string, unknown>>(),
+  /** Whether the saved settings lie out of reach, so that this run has defaults and keeps no change. */
+  areLocked: request('config:areLocked').gives<boolean>(),
   pickDirectory: request('dialog:pickDirectory', defaultPath).gives<string | null>(),
   pickFile: request('dialog:pickFile', filters, defaultPath).gives<string | null>(),
   pickFiles: request('dialog:pickFiles', filters, defaultPath).gives<string[] | null>(),

@@ -9,6 +9,10 @@ export const settingsTexts = {
   'settings.save': ['保存设置', 'Save Settings'],
   'settings.saveFailed': ['以下设置保存失败，请重试：', 'Failed to save: '],
   'settings.noPage': ['该设置页未实现', 'Not implemented'],
+  'settings.locked': [
+    '系统密钥库已锁定，暂时读不到你的设置和模型。解锁后首次启动时它们会恢复；在此之前的更改会丢失。',
+    'The system’s key store is locked, so your settings and models cannot be read. They return at the first start after you have unlocked it; what you change until then is lost.',
+  ],
 
   'settings.group.personal': ['个人', 'Personal'],
   'settings.group.ai': ['AI', 'AI'],

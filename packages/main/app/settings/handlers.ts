@@ -12,6 +12,7 @@ import { applyProxy, getProxyStatus, proxyAddress } from '../../base/proxy/apply
 import { say } from '../../base/say.ts'
 import { gateCommandExec, gateHooks } from '../../base/settings/commandGate.ts'
 import {
+  areSettingsLocked,
   getAllExtra,
   getLanguage,
   getTheme,
@@ -69,6 +70,8 @@ export const settingsHandlers = {
     if (key === 'workspacePath') return getWorkspacePath()
     return isPageSetting(key) ? getAllExtra()[key] : undefined
   },
+
+  'config:areLocked': areSettingsLocked,
 
   'proxy:getStatus': getProxyStatus,
 

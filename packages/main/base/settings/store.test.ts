@@ -100,8 +100,10 @@ test('an encrypted file outlasts any number of starts without its key', () => {
   store.setTheme('dark')
   for (let run = 0; run < 3; run++) {
     restart()
+    expect(store.areSettingsLocked()).toBe(true)
     store.setTheme('light')
   }
   restart(secrets)
+  expect(store.areSettingsLocked()).toBe(false)
   expect(store.getTheme()).toBe('dark')
 })

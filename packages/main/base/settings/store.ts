@@ -17,6 +17,7 @@ const defaults = (): AppConfig => ({ providers: [], activeProvider: null, extra:
 
 let config = defaults()
 let keepsSecrets = true
+let isLocked = false
 /** Absent until `initConfig`, so that defaults never replace a file that nobody has read. */
 let writeToDisk: (() => void) | undefined
 let hasUnsavedChanges = false
@@ -32,6 +33,7 @@ export function initConfig(secrets: Secrets | undefined): string | undefined {
   keepsSecrets = secrets !== undefined
   const path = getConfigPath()
   const reading = readConfigFile(path, secrets)
+  isLocked = reading.kind === 'protected' && reading.reason === 'settings.keyMissing'
   config = reading.kind === 'read' ? reading.config : { ...defaults(), language: systemLanguage() }
   writeToDisk = () => {
     const language = languageOfLocale(config.language)
@@ -86,6 +88,9 @@ export function removeProvider(type: string): void {
 /** The saved workspace. The one in use may be another: see `project/trust.ts`. */
 export const getWorkspacePath = (): string => getExtra('workspacePath').trim() || defaultWorkspacePath()
 export const setWorkspacePath = (path: string): void => setExtra('workspacePath', path)
+
+/** Whether the file is encrypted, and its key out of reach. */
+export const areSettingsLocked = (): boolean => isLocked
 
 /** Whether keys and passwords are still there after the next start. */
 export const doSecretsLast = (): boolean => keepsSecrets

@@ -21,6 +21,8 @@ interface AccessState {
   accountUser: AccountProfile | null
   builtInModels: AccountModel[]
   providers: ProviderEntry[]
+  /** The system's key store keeps the saved ones from this run, which has defaults in their place. */
+  areSettingsLocked: boolean
 }
 
 export const accessStore = makeStore<AccessState>(() => ({
@@ -29,4 +31,5 @@ export const accessStore = makeStore<AccessState>(() => ({
   accountUser: null,
   builtInModels: [],
   providers: [],
+  areSettingsLocked: false,
 }))

@@ -5,6 +5,7 @@ import { Button } from '../../base/kit/Button.tsx'
 import { Dialog } from '../../base/kit/Dialog.tsx'
 import { SettingsSectionTitle } from '../../base/kit/SettingRow.tsx'
 import { uiStore } from '../../base/state/uiStore.ts'
+import { LockedSettingsNote } from '../modelAccess/LockedSettingsNote.tsx'
 import { SettingsNavigation } from './SettingsNavigation.tsx'
 import { isSectionKey, type SectionKey, sectionOf } from './sections.ts'
 import {
@@ -42,6 +43,7 @@ export function SettingsDialog({ pages }: { pages: SettingsPages }) {
     >
       <SettingsNavigation offers={(key) => key in pages} selected={section} onSelect={setSection} />
       <div key={section} className="settings__page">
+        <LockedSettingsNote />
         {title && <SettingsSectionTitle>{t(title)}</SettingsSectionTitle>}
         <Suspense>{Page && <Page />}</Suspense>
       </div>

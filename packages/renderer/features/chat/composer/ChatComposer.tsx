@@ -5,6 +5,7 @@ import type { ReactNode } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { preferences } from '../../../base/state/preferences.ts'
+import { LockedSettingsNote } from '../../modelAccess/LockedSettingsNote.tsx'
 import { skillsStore } from '../../skills/skillsStore.ts'
 import { ChatLine } from '../ChatLine.tsx'
 import { turnStore } from '../turn/turnStore.ts'
@@ -31,6 +32,7 @@ export function ChatComposer({ children }: { children?: ReactNode }) {
           {t('ai.setAside.kept')}
         </ChatLine>
       )}
+      <LockedSettingsNote />
       <div className={`composer composer--${mode}`}>
         <ChosenSkills />
         <ComposerInput isWaiting={isWaiting} />
