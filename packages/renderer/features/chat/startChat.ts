@@ -3,6 +3,7 @@
 import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { bridge } from '../../base/bridge.ts'
 import { forgetForms } from '../../base/kit/useKeptState.ts'
+import { whenLeft } from '../../base/kit/whenLeft.ts'
 import { onProjectSwitch } from '../editor/editorStore.ts'
 import { followAccountService, onUserSwitch, refreshProfile, restoreSignIn } from '../modelAccess/account.ts'
 import { loadProviders } from '../modelAccess/models.ts'
@@ -24,14 +25,12 @@ import { resetTurnStore, turnStore } from './turn/turnStore.ts'
 export function startChat(): () => void {
   void loadProviders()
   void restoreSignIn()
-  const save = () => {
-    void keepUnsent()
-    void autoSaveSession()
-    void finishDeleting()
-  }
-  globalThis.addEventListener?.('pagehide', save)
   return joinStops(
-    () => globalThis.removeEventListener?.('pagehide', save),
+    whenLeft(() => {
+      void keepUnsent()
+      void autoSaveSession()
+      void finishDeleting()
+    }),
     followAgentMode(),
     followAgentFiles(),
     followAccountService(),

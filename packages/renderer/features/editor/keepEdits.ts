@@ -1,5 +1,7 @@
 /** Hands what stands unsaved to the core process, in the pauses of typing. */
+import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { inPauses } from '../../base/kit/inPauses.ts'
+import { whenLeft } from '../../base/kit/whenLeft.ts'
 import { editorStore } from './editorStore.ts'
 import { keepTexts } from './keptTexts.ts'
 import { unsavedFiles } from './saveForClosing.ts'
@@ -7,14 +9,12 @@ import { unsavedFiles } from './saveForClosing.ts'
 const keepInPause = inPauses(() => keepEdits())
 
 export function followEdits(): () => void {
-  const stopFollowing = editorStore.subscribe((now, before) => {
-    if (now.openFiles !== before.openFiles) keepEditsSoon()
-  })
-  window.addEventListener('pagehide', keepEdits)
-  return () => {
-    window.removeEventListener('pagehide', keepEdits)
-    stopFollowing()
-  }
+  return joinStops(
+    editorStore.subscribe((now, before) => {
+      if (now.openFiles !== before.openFiles) keepEditsSoon()
+    }),
+    whenLeft(keepEdits),
+  )
 }
 
 /** After each change to what is being edited. */
