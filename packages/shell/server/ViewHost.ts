@@ -3,10 +3,13 @@
  * process of its own, and under a label that is new at each start so that nobody else can ask for its files.
  */
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { FindViewFile } from '../types.ts'
 import { contentType } from './contentType.ts'
 import { type LoopbackServer, newSecret } from './LoopbackServer.ts'
 import { pathOf } from './sendFile.ts'
+
+const REFUSE_DROPS = join(import.meta.dirname, '..', 'chooser', 'page', 'refuseDrops.js')
 
 export class ViewHost {
   /** A plugin's id in place of the `*` gives the origin of its views. */
@@ -30,19 +33,22 @@ export class ViewHost {
         if (typeof file !== 'string') return void response.writeHead(file.status).end(file.reason)
         const type = contentType(file)
         const content = await readFile(file)
-        const body = type.startsWith('text/html') ? this.#withServedAddresses(content) : content
+        const body = type.startsWith('text/html') ? await this.#asView(content) : content
         response.writeHead(200, this.#headersFor(type)).end(body)
       },
     )
   }
 
-  /** Plugins know their files under a scheme of their own, which no browser does. */
-  #withServedAddresses(page: Buffer): Buffer {
+  /** Plugins know their files under a scheme of their own, which no browser does, and nothing of a workbench around them. */
+  async #asView(page: Buffer): Promise<Buffer> {
     // As single bytes, so that whatever the encoding nothing else changes.
     const served = page
       .toString('latin1')
       .replace(/pelorand-plugin:\/\/([a-z0-9-]+)/g, (_, id) => this.origins.replace('*', id))
-    return Buffer.from(served, 'latin1')
+    return Buffer.from(
+      `${served}<script type="module">${await readFile(REFUSE_DROPS, 'latin1')}</script>`,
+      'latin1',
+    )
   }
 
   #headersFor(type: string) {
