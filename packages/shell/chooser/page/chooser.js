@@ -30,7 +30,8 @@ listen()
 // First, for a field that is hidden cannot be scrolled to its end.
 document.body.hidden = false
 showListing()
-;(kind === 'save' ? ui.name : ui.path).select()
+const firstField = kind === 'save' ? ui.name : ui.path
+firstField.select()
 
 async function ask(action, input = {}) {
   const response = await fetch(action, { method: 'POST', body: JSON.stringify(input) })
@@ -154,6 +155,8 @@ function listen() {
   addEventListener('keydown', (event) => {
     const { key, target } = event
     if (event.isComposing) return
+    // WebKit lets a frame move the focus only once its user has done something there.
+    if (target === document.body) firstField.focus()
     if (key === 'Escape' && target === ui.newFolderName) {
       ui.newFolderName.hidden = true
       ui.newFolder.focus()
