@@ -55,6 +55,8 @@ export function AiChatPanel() {
       onDragLeave={({ currentTarget, relatedTarget }) => {
         if (!currentTarget.contains(relatedTarget as Node | null)) setDropping(false)
       }}
+      // In Firefox a drag that goes on into a frame leaves nothing; but while there is one, no mouse moves.
+      onMouseMove={isDropping ? () => setDropping(false) : undefined}
     >
       {isEmpty ? <Greeting tab={tab} onTab={chooseTab} /> : <Conversation key={epoch} />}
       <div className="chat__column chat__composer">
