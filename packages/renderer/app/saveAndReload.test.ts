@@ -22,3 +22,17 @@ test.each([saveAndReload, saveAndForceReload])(
     }
   },
 )
+
+test('what begins while the files are fetched past the cache is not lost unasked', async () => {
+  fakeCore.reset()
+  turnStore.setState({ running: undefined })
+  const reload = vi.fn()
+  vi.stubGlobal('location', { reload, origin: 'http://page' })
+  vi.spyOn(performance, 'getEntriesByType').mockReturnValue([{ name: 'http://page/a.js' } as never])
+  vi.stubGlobal('fetch', async () => turnStore.setState({ running: { id: 'turn' } as never }))
+  const reloading = saveAndForceReload()
+  await expect.poll(() => confirmStore.getState().open?.question).toContain('An agent')
+  confirmStore.getState().open?.answer(false)
+  await reloading
+  expect(reload).not.toHaveBeenCalled()
+})
