@@ -24,6 +24,7 @@ test('names share a memory only when they are the same but for case and punctuat
   ])
   const forgotten = ['ESP32 编译', 'esp32串口', '你好', '', 'esp32'].map(forgetMemory)
   expect(forgotten).toEqual([false, true, true, false, true])
+  expect(forgetMemory(`${remember('ESP32 引脚').slug}.md`)).toBe(true)
   expect(titles()).toEqual(['MEMORY', 'deploy-notes'])
   expect(readdirSync(getMemoryDir())).toHaveLength(3)
 })

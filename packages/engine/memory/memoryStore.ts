@@ -48,10 +48,10 @@ export function rememberMemory(memory: NewMemory): Omit<MemoryEntry, 'content' |
   return stored
 }
 
-/** By the title or, as the answer of `remember` names it, by the slug. False when no memory has that. */
+/** By the title, the slug or, as the answer of `remember` names it, the file. False when no memory has that. */
 export function forgetMemory(name: string): boolean {
   const [index, wanted] = [readIndexStrict(), name.trim()]
-  const entry = findByTitle(index, wanted) ?? index.find(({ slug }) => slug === wanted)
+  const entry = findByTitle(index, wanted) ?? index.find(({ slug }) => slug === wanted.replace(/\.md$/, ''))
   return entry !== undefined && forgetMemoryBySlug(entry.slug)
 }
 
