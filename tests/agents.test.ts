@@ -134,6 +134,11 @@ test('a failed run is retried, its plan leaves the keyboard to the chat, and it 
   await page.getByRole('textbox', { name: tApp('agents.background.prompt') }).fill('Plan the valve')
   await press(page, 'agents.background.start')
   await page.getByText('Wrong key').first().waitFor(PATIENCE)
+  await press(page, 'agents.panel.open')
+  await chatOf(page).getByText('Wrong key').waitFor()
+  expect(await chatOf(page).getByRole('article').last().getByRole('button').count()).toBe(0) // nothing to copy
+  await chatButton(page, 'agents.panel.back').click()
+  await page.getByRole('button', { name: 'Plan the valve' }).click()
   await press(page, 'agents.peek.retry')
 
   await composerOf(page).click()

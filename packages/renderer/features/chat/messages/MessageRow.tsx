@@ -120,7 +120,7 @@ function Reply(props: MessageRowProps) {
       </Note>
       <footer>
         <small>{usageLineOf(message, t)}</small>
-        <RowButtons {...props} />
+        {(content || props.actions) && <RowButtons {...props} />}
       </footer>
     </>
   )
