@@ -47,7 +47,7 @@ export const scheduleToolMessages = {
   ],
   'scheduleTool.tooMuch': [
     'AI 创建的任务最多：每小时 {perHour} 次（总共不超过 {runsAtAnyRate} 次的任务除外），共 {runs} 次，持续 {days} 天，每次 {credits} 积分、{minutes} 分钟。需要更多时，请用户在「设置 → 定时任务」中自己创建。',
-    'A task that the AI creates may run {perHour} times an hour (at any rate if it ends after {runsAtAnyRate} runs or fewer), {runs} times in all and for {days} days, with {credits} credits and {minutes} minutes a run. For more, the user creates it in Settings, Scheduled Tasks.',
+    'A task that the AI creates may run {perHour} times an hour (more often if it ends after {runsAtAnyRate} runs or fewer), {runs} times in all and for {days} days, with {credits} credits and {minutes} minutes a run. For more, the user creates it in Settings → Scheduled.',
   ],
   'scheduleTool.hasEnded': [
     '命令「{command}」已经结束（exit {code}）。输出文件：{file}。',
