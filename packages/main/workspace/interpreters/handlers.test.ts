@@ -91,6 +91,14 @@ test('an interpreter that is stored as once detected is kept, used when chosen, 
   expect(await listed()).toEqual([old, other])
 })
 
+test('a chosen interpreter that was updated since is listed with its new version', async () => {
+  const { root } = machine(['python'], [])
+  const path = join(root, 'bin/python')
+  setExtra('interpreters', { python: { items: [{ path, version: '3.9', source: 'auto' }], active: path } })
+  const { items, active } = (await handlers['interpreters:list']()).python
+  expect([items[0], active]).toMatchObject([{ path, version: '3.11.4' }, path])
+})
+
 test('a project’s own environment is used without being run, and its folder’s name is no command', async () => {
   const { projectPath, detect } = machine(['python'], ['main.py', '.venv/bin/python'], 'a $(b)')
   expect((await detect('python'))?.command).toBe(`'${projectPath}/.venv/bin/python' main.py`)

@@ -30,7 +30,8 @@ const storedList = orElse(fields({ items: soundEntries(storedItem), active: orEl
 export async function mergeLangInterpreters(lang: RunLanguage): Promise<InterpreterList> {
   const detected = await detectSystemInterpreters(lang)
   const { items, active } = readStored(lang)
-  const own = items.filter(({ source, path }) => source === 'manual' || path === active)
+  const isFound = (path: string) => detected.some((found) => found.path === path)
+  const own = items.filter(({ source, path }) => source === 'manual' || (path === active && !isFound(path)))
   return tidy([...own, ...detected], active)
 }
 
