@@ -154,6 +154,8 @@ test.each([
     [...lit, 'uno:5V r3:1', 'uno:GND.2 r3:1'],
     [/^Short circuit: uno:5V and uno:GND.2/],
   ],
+  ['two supplies that a wire joins', [...lit, 'uno:3.3V uno:5V'], [/^Short circuit: uno:3.3V and uno:5V/]],
+  ['the same supply by two names', [...lit, 'uno:IOREF uno:5V', 'uno:VIN uno:5V', 'uno:AREF uno:3.3V'], []],
   ['an analog reference that is grounded', [...lit, 'uno:AREF uno:GND.2'], []],
   [
     'a button that joins the rails',
@@ -247,6 +249,31 @@ test.each([
   ['a digit without resistors', ['uno:9 digit:A', 'digit:COM.1 uno:5V'], [/^digit: without a resistor/]],
   ['an RGB LED with one resistor for all', ['uno:9 rgb:R', 'rgb:COM r:1', 'r:2 uno:GND.1'], []],
   ['an LED with one leg', ['uno:13 led:A'], [/^led: nothing is wired to C/]],
+  [
+    'an LED whose resistor is left open',
+    ['r:2 led:A', 'led:C uno:GND.1'],
+    [/^led: no current can flow between A and/],
+  ],
+  [
+    'two LEDs whose common ground is left open',
+    ['uno:13 r1:1', 'r1:2 led1:A', 'uno:12 r2:1', 'r2:2 led2:A', 'led1:C led2:C'],
+    [/^led1, led2: no current can flow between C and/],
+  ],
+  [
+    'two LEDs in a row, one of them the wrong way round',
+    ['uno:5V r:1', 'r:2 led1:A', 'led1:C led2:C', 'led2:A uno:GND.1'],
+    [/^led1, led2: no current can flow between C and/],
+  ],
+  [
+    'an RGB LED whose resistor is left open',
+    ['r:2 rgb:R', 'uno:9 r1:1', 'r1:2 rgb:G', 'rgb:COM uno:GND.1'],
+    [/^rgb: no current can flow between R and/],
+  ],
+  [
+    'an LED that an unknown part feeds',
+    ['uno:5V bb:1', 'bb:2 r:1', 'r:2 led:A', 'led:C uno:GND.1'],
+    [/^led: the simulator cannot follow/],
+  ],
   ['two LEDs in a row', ['uno:13 r:1', 'r:2 led1:A', 'led1:C led2:A', 'led2:C uno:GND.1'], []],
   [
     'three LEDs in a row',
@@ -380,6 +407,7 @@ test.each([
     ['btn:1.l uno:RESET', 'btn:1.r uno:GND.1'],
     [/^RESET is always joined with GND/, /^btn: nothing is wired to its other side/],
   ],
+  ['a reset button at the supply', ['btn:1.l uno:RESET', 'btn:2.l uno:5V'], [/^btn: RESET is high already/]],
   ['a button that leads to RESET', ['btn:1.l uno:2', 'btn:2.r uno:RESET'], [/^btn: 2.l is wired to RESET/]],
   ['an input that only a Nano has', ['uno:A6 r1:1', 'r1:2 uno:5V'], [/^A6: the simulator cannot follow/]],
   ['a divider', ['uno:5V r1:1', 'r1:2 uno:A1', 'uno:A1 r2:1', 'r2:2 uno:GND.1'], []],

@@ -12,14 +12,23 @@ import {
   isSimulatedBoard,
   isSupplyPinName,
   SUPPLY_VOLTS,
+  supplyVoltsOf,
 } from './boardPins.ts'
 import type { AnalogPin, CircuitPart, CircuitSpec, PartPin } from './CircuitPart.ts'
-import { type CurrentPath, followCurrent, isReset, ledVolts, lightBehind, pathsOf } from './currentPaths.ts'
+import {
+  type CurrentPath,
+  followCurrent,
+  isOpen,
+  isReset,
+  ledVolts,
+  lightBehind,
+  pathsOf,
+} from './currentPaths.ts'
 import { pinNameOf } from './diagram.ts'
 import { type Netlist, peersOf, typeOf } from './netlist.ts'
 import { findCatalogEntry } from './partCatalog.ts'
 
-/** What is joined with ground by a wire burns; AREF does not, since nothing feeds it. */
+/** What is joined with ground or with another voltage by a wire burns; AREF does not, since nothing feeds it. */
 const FEEDING_PIN = /^(5V|3V3|3\.3V|VIN|IOREF)/i
 
 /** A part needs one of each, at that level. */
@@ -65,7 +74,7 @@ export function circuitFaults(
       ...parts.flatMap(knobFaults),
       ...parts.flatMap(openLegFaults),
       ...parts.flatMap(outputFaults),
-      ...parts.flatMap((part) => ledFaults(part, voltagePins)),
+      ...parts.flatMap((part) => ledFaults(netlist, part, voltagePins)),
       ...parts.flatMap(commonPinFaults),
       ...parts.flatMap((part) => lostFaults(netlist, part)),
       ...analogPins.flatMap(dividerFaults),
@@ -86,8 +95,11 @@ function shortCircuits(netlist: Netlist): Fault[] {
   return netlist.nets.flatMap(({ pins }): Fault[] => {
     const onBoard = pins.filter(isOnBoard(netlist))
     const ground = onBoard.find((pin) => isGroundPinName(pinNameOf(pin)))
-    const supply = onBoard.find((pin) => FEEDING_PIN.test(pinNameOf(pin)))
-    return ground && supply ? [['wiring.shortCircuit', { ground, supply }]] : []
+    const [supply, ...others] = onBoard.filter((pin) => FEEDING_PIN.test(pinNameOf(pin)))
+    if (!supply) return []
+    const voltsOf = (pin: string) => supplyVoltsOf(pinNameOf(pin))
+    const other = ground ?? others.find((pin) => voltsOf(pin) !== voltsOf(supply))
+    return other ? [['wiring.shortCircuit', { supply, other }]] : []
   })
 }
 
@@ -112,7 +124,9 @@ function buttonFaults(netlist: Netlist, { id, type, pins }: CircuitPart): Fault[
   if (one.isWired !== other.isWired) {
     const [open, wired] = one.isWired ? [other, one] : [one, other]
     if (!open.deadEnd) return [['wiring.buttonOpen', { id }]]
-    const isResetButton = wired.ground && !wired.power && open.deadEnd.split(', ').every(isResetPinName)
+    const isAtReset = open.deadEnd.split(', ').every(isResetPinName)
+    if (isAtReset && wired.railLevel) return [['wiring.resetAtSupply', { id }]]
+    const isResetButton = isAtReset && wired.ground && !wired.power
     return isResetButton ? [] : openPins(id, pins, [open === one ? '1.l' : '2.l'])
   }
   const levels = [one.railLevel, other.railLevel]
@@ -267,13 +281,29 @@ function outputFaults({ id, pins: { AO, DO } }: CircuitPart): Fault[] {
   return AO?.directPin && !isAnalog(AO) && isAnalog(DO) ? [['wiring.swappedOutputs', { id }]] : []
 }
 
-function ledFaults(part: CircuitPart, voltagePins: (string | undefined)[]): Fault[] {
+/** Of its pins, those between which and the board no current can flow. */
+const openEnds = (netlist: Netlist, { id, type, pins }: CircuitPart) =>
+  Object.keys(pins).filter((name) => {
+    const pin = `${id}:${name}`
+    const metAt = type === 'wokwi-led' ? (name === 'A' ? 'C' : 'A') : undefined
+    const junction = netlist.netOfPin.has(pin) ? followCurrent(netlist, pin, metAt) : undefined
+    return junction && isOpen(junction)
+  })
+
+/** What is lost on its way gets no current, or goes where it cannot be followed. */
+function lostFault(netlist: Netlist, part: CircuitPart): Fault {
+  const { id } = part
+  const open = openEnds(netlist, part)
+  return open.length > 0 ? ['wiring.openEnd', { id, pins: open.join(', ') }] : ['wiring.notFollowed', { id }]
+}
+
+function ledFaults(netlist: Netlist, part: CircuitPart, voltagePins: (string | undefined)[]): Fault[] {
   const { id, attrs, paths } = part
   if (!paths || openLegs(part).length > 0) return []
   const [from, to] = [paths.A, paths.C]
   // An LED takes from a knob or a sensor more than can be followed.
   const isAtVoltage = [...from, ...to].some(({ end }) => end.boardPin && voltagePins.includes(end.boardPin))
-  if (from.length === 0 || to.length === 0 || isAtVoltage) return [['wiring.notFollowed', { id }]]
+  if (from.length === 0 || to.length === 0 || isAtVoltage) return [lostFault(netlist, part)]
   const highest = Math.max(...from.map(({ end }) => end.volts ?? SUPPLY_VOLTS))
   const lowest = Math.min(...to.map(({ end }) => end.volts ?? 0))
   const isOnePin = new Set([...from, ...to].map(({ end }) => end.boardPin ?? end.volts)).size === 1
@@ -298,7 +328,7 @@ function lostFaults(netlist: Netlist, part: CircuitPart): Fault[] {
   const beside = typesBesideLostPins(netlist, part)
   // A knob stands in the way of an LED too, but a button may part it from its board pin.
   const isNamed = part.type === KNOB ? beside.includes('wokwi-pushbutton') : beside.length > 0
-  return isNamed ? [['wiring.notFollowed', { id: part.id }]] : []
+  return isNamed ? [lostFault(netlist, part)] : []
 }
 
 /** Beside pins whose signal neither reaches the board nor gets lost in an unknown part, which is named anyway. */

@@ -21,6 +21,7 @@ const RAIL_OHMS = 1e-6
 const [BRIGHT_OHMS, DARK_OHMS] = [10_000, 300_000]
 /** What LEDs take before they glow. */
 const [RED_VOLTS, BLUE_VOLTS] = [1.9, 3]
+const CONDUCTORS = ['wokwi-resistor', 'wokwi-pushbutton']
 const LIKE_BLUE = /blue|white|purple|violet|cyan|pink/i
 
 /** What is wired together at one point. */
@@ -31,6 +32,8 @@ export interface Junction {
   boardPin?: string
   /** None where the board is: it decides the voltage. */
   branches: Branch[]
+  /** A part is wired here that lets current through in its own way, as a knob or an unknown one does. */
+  isLost?: boolean
 }
 
 interface Branch {
@@ -85,12 +88,18 @@ export function followCurrent(netlist: Netlist, start: string, ledLeg?: 'A' | 'C
     const branches = follow(others!)
     // What a resistor holds, the LEDs beside it do not change: among many LEDs their ways would be without number.
     const isHeld = pathsOf({ branches }).some(({ buttons }) => buttons.length === 0)
-    return { branches: isHeld ? branches : [...branches, ...follow(throughLeds!)] }
+    const followed = ledLeg ? [...CONDUCTORS, 'wokwi-led'] : CONDUCTORS
+    const isLost = pins.some((other) => other !== start && !followed.includes(typeOf(netlist, other)))
+    return { branches: isHeld ? branches : [...branches, ...follow(throughLeds!)], isLost }
   }
 
   const junction = visit(start, [])
   return isClear ? junction : undefined
 }
+
+/** No current gets from there to the board. */
+export const isOpen = ({ volts, boardPin, branches, isLost }: Junction): boolean =>
+  (volts ?? boardPin) === undefined && !isLost && branches.every(({ to }) => isOpen(to))
 
 /** Every way to the board, the one with the least resistance first. */
 export const pathsOf = ({ branches, ...end }: Junction): CurrentPath[] =>

@@ -40,12 +40,16 @@ export const circuitTexts = {
     '{id}: SDA/SCL are not wired to A4/A5, so the I2C device will not answer',
   ],
   'wiring.shortCircuit': [
-    '短路：{supply} 和 {ground} 用导线直接连在一起，实物会烧坏（拆掉它们之间的导线）',
-    'Short circuit: {supply} and {ground} are joined by wires alone, and a real board may burn out (take away the wire between them)',
+    '短路：{supply} 和 {other} 用导线直接连在一起，实物会烧坏（拆掉它们之间的导线）',
+    'Short circuit: {supply} and {other} are joined by wires alone, and a real board may burn out (take away the wire between them)',
   ],
   'wiring.heldInReset': [
     'RESET 一直和 GND 连着，板子停在复位状态，程序不会运行（拆掉这条连线，或在中间接一个按键）',
     'RESET is always joined with GND, so the board never starts the sketch (take that wire away, or put a button into it)',
+  ],
+  'wiring.resetAtSupply': [
+    '{id}：RESET 本来就是高电平，按键的另一侧又接在电源上，按下去没有变化（把那一侧改接 GND）',
+    '{id}: RESET is high already and the other side of the button leads to the supply, so pressing it changes nothing (wire that side to GND instead)',
   ],
   'wiring.shortWhenPressed': [
     '{id}：一按下就短路，电源直接接到 GND（按键的一侧和电源或 GND 之间少了一个电阻）',
@@ -90,6 +94,10 @@ export const circuitTexts = {
   'wiring.tooManyLeds': [
     '{id}：这一路上的 LED 一共需要 {volts} V，电压不够，点不亮（让每个 LED 各走一路，各串一个电阻）',
     '{id}: the LEDs in this row need {volts} V together, more than there is, so they stay dark (give each a way and a resistor of its own)',
+  ],
+  'wiring.openEnd': [
+    '{id}：{pins} 和板子之间没有电流能流过，所以没有反应（后面少接一根线，或者那里有 LED 接反了）',
+    '{id}: no current can flow between {pins} and the board, so it does nothing (a wire is missing further on, or an LED there is the wrong way round)',
   ],
   'wiring.notFollowed': [
     '{id}：仿真还算不出这种接法，这里显示的不可信',
