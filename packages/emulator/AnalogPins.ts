@@ -1,5 +1,5 @@
-/** The voltages that the chip measures, and whether they are more than chance. */
-import { findBoardPin, SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
+/** The voltages that the chip measures, and whether what it reads at any pin is more than chance. */
+import { BOARD_PIN_DEFS, findBoardPin, SUPPLY_VOLTS } from '@larkspan/core/circuit/boardPins.ts'
 import type { CircuitSpec } from '@larkspan/core/circuit/CircuitPart.ts'
 import type { Chip } from './Chip.ts'
 import type { DeviceScheduler } from './DeviceScheduler.ts'
@@ -20,8 +20,11 @@ export class AnalogPins {
 
   constructor({ adc }: Chip, scheduler: DeviceScheduler, pin: PinMonitor, circuit: CircuitSpec) {
     this.#scheduler = scheduler
-    const ends = [...circuit.analogPins, ...circuit.parts.flatMap(({ pins }) => Object.values(pins))]
-    const wired = new Set(ends.map(({ boardPin }) => boardPin))
+    const isOpen = (name: string) => !circuit.wiredPins.includes(name)
+    for (const { name } of BOARD_PIN_DEFS.filter(({ name }) => isOpen(name)))
+      pin.onReading(name, () => {
+        if (pin.strength(name) === 0) this.#noteChance(name)
+      })
     const { onADCRead } = adc
     adc.onADCRead = (input) => {
       if ('channel' in input) {
@@ -34,7 +37,7 @@ export class AnalogPins {
           // Without a voltage of its own it has that of its level, which a pull-up may lift.
           adc.channelValues[channel] = this.#volts[channel] ?? (pin.level(name) ? SUPPLY_VOLTS : 0)
         }
-        if (!wired.has(name) && !(isOnBoard && pin.strength(name) !== 0)) this.#noteChance(name)
+        if (isOpen(name) && !(isOnBoard && pin.strength(name) !== 0)) this.#noteChance(name)
       }
       onADCRead(input)
     }

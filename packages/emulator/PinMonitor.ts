@@ -85,6 +85,12 @@ export class PinMonitor {
     })
   }
 
+  /** Tells each time that the firmware reads that input, and none beside it. */
+  onReading(pin: string, listener: () => void): void {
+    const { port, bit } = this.#pins.get(pin)!
+    port.readingListeners[1 << bit] = listener
+  }
+
   /** The firmware measures there. */
   noteReading(pin: string): void {
     const { port, bit } = this.#pins.get(pin)!
@@ -125,6 +131,8 @@ class Port {
   readonly listeners = Array.from({ length: 8 }, (): EdgeListener[] => [])
   readonly strengthListeners = Array.from({ length: 8 }, (): (() => void)[] => [])
   readonly drivers = Array.from({ length: 8 }, () => new Map<string, boolean>())
+  /** By the bits that are read. */
+  readonly readingListeners: (() => void)[] = []
   levels = 0
   /** By an output or from outside. */
   held = 0
@@ -147,7 +155,10 @@ class Port {
     this.#memory = cpu.data
     const { PIN } = port.portConfig
     cpu.readHooks[PIN] = () => {
-      this.read |= bitsKept(cpu) & ~this.outputs
+      const kept = bitsKept(cpu)
+      const inputs = kept & ~this.outputs
+      this.read |= inputs
+      if (inputs === kept) this.readingListeners[kept]?.()
       return cpu.data[PIN]!
     }
     port.addListener((value) => {

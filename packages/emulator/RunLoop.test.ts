@@ -40,7 +40,7 @@ test("a Mega's firmware is refused, and does not run", async () => {
   loop.receive({
     type: 'load',
     hex,
-    circuit: { boards: [], parts: [], analogPins: [], unknownInputs: [], resetPins: [] },
+    circuit: { boards: [], parts: [], wiredPins: [], analogPins: [], unknownInputs: [], resetPins: [] },
   })
   loop.receive({ type: 'run' })
   expect(heard).toEqual([{ type: 'loaded', refusal: 'otherChip' }])
@@ -57,7 +57,7 @@ test('input waits for the receiver, and the EEPROM outlives a reset', async () =
   loop.receive({
     type: 'load',
     hex: await firmware,
-    circuit: { boards: [], parts: [], analogPins: [], unknownInputs: [], resetPins: [] },
+    circuit: { boards: [], parts: [], wiredPins: [], analogPins: [], unknownInputs: [], resetPins: [] },
   })
   loop.receive({ type: 'serialIn', bytes: Buffer.from('你好') })
   loop.receive({ type: 'run' })

@@ -44,6 +44,8 @@ export interface CircuitSpec {
   /** The ids of the boards, which are not among the parts. */
   boards: string[]
   parts: CircuitPart[]
+  /** The boards' pins that have a wire, wherever it leads. */
+  wiredPins: string[]
   analogPins: AnalogPin[]
   /** Signal pins at which only a part that the catalogue lacks could tell the sketch anything. */
   unknownInputs: { id: string; boardPin: string }[]

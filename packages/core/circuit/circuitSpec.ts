@@ -50,6 +50,9 @@ export function buildCircuitSpec(
   const spec = {
     boards: findBoardParts(diagram).map(({ id }) => id),
     parts,
+    wiredPins: wiredBoardPins(netlist)
+      .map(pinNameOf)
+      .map((name) => findBoardPin(name)?.name ?? name.toUpperCase()),
     analogPins: findAnalogPins(netlist, parts),
     unknownInputs: findUnknownInputs(netlist),
     resetPins: wiredBoardPins(netlist)
