@@ -41,7 +41,7 @@ export const simulatorMessages = {
     'The firmware or the circuit has changed since the run began, so it was not recorded. Just run it again.',
   ],
   'sim.record.faulty': [
-    '电路里还有上面这些问题，所以本次运行不算证据',
-    'The circuit has the faults named above, so this run is no evidence',
+    '因为上面这些问题，本次运行不算证据',
+    'Because of what is named above, this run is no evidence',
   ],
 } satisfies Texts

@@ -87,8 +87,8 @@ export const simulatorTexts = {
     '{ids}: the sketch reads its pin, but the simulator does not know this part, so what it reads there is not real, and this run is no evidence (try it on a real board)',
   ],
   'sim.idleOutputs': [
-    '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它没有反应，或者只是微微发亮（如果现在就该有反应，核对程序里的引脚号和接线；还要用 pinMode 把引脚设为 OUTPUT）',
-    '{ids}: so far the sketch has not made its pin an output, so it does nothing, or glows only faintly (if it should do more by now, compare the pin in the sketch with the wire; it needs pinMode with OUTPUT, too)',
+    '{ids}：程序到现在还没有把它所接的引脚设为输出，所以它没有反应，LED 最多微微发亮（如果现在就该有反应，核对程序里的引脚号和接线；用 digitalWrite 之前，要先用 pinMode 把引脚设为 OUTPUT）',
+    '{ids}: so far the sketch has not made its pin an output, so it does nothing, and an LED glows at most faintly (if it should do more by now, compare the pin in the sketch with the wire; digitalWrite needs pinMode with OUTPUT before it)',
   ],
   'sim.unreadButtons': [
     '{ids}：按过了，但程序到现在还没有读它所接的引脚，所以没有反应（核对程序里的引脚号和接线）',
