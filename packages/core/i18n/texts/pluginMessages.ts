@@ -126,7 +126,7 @@ export const pluginMessages = {
   'projectType.product.title': ['产品项目', 'Product'],
   'projectType.product.description': [
     '从想法到样机：创意、造型、硬件、软件、联调与产品包',
-    'From an idea to a prototype: idea, shape, hardware, software, integration and package',
+    'From an idea to a prototype, with a circuit simulator: idea, shape, hardware, software, integration and package',
   ],
   'projectType.python.title': ['Python 项目', 'Python project'],
   'projectType.python.description': ['main.py 起始代码', 'Starts with a main.py'],
