@@ -48,20 +48,20 @@ export function overlap(one: Box, other: Box): boolean {
 }
 
 /** Holds the point 0,0 and every box, with a margin round the boxes. */
-export function canvasBounds(boxes: Box[]): Bounds {
+export function canvasBounds(boxes: Box[], margin = MARGIN, smallestSize = SMALLEST): Bounds {
   const corners = boxes.flatMap(cornersOf)
   function span(values: number[], smallest: number) {
     const least = Math.min(0, ...values)
-    const start = least < 0 ? Math.floor(least - MARGIN) : 0
-    return [start, Math.ceil(Math.max(smallest - MARGIN, ...values) + MARGIN - start)] as const
+    const start = least < 0 ? Math.floor(least - margin) : 0
+    return [start, Math.ceil(Math.max(smallest - margin, ...values) + margin - start)] as const
   }
   const [minX, w] = span(
     corners.map(({ x }) => x),
-    SMALLEST.w,
+    smallestSize.w,
   )
   const [minY, h] = span(
     corners.map(({ y }) => y),
-    SMALLEST.h,
+    smallestSize.h,
   )
   return { minX, minY, w, h }
 }

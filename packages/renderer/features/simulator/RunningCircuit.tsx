@@ -3,12 +3,15 @@ import type { Diagram } from '@larkspan/core/circuit/diagram.ts'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '../../base/kit/clamp.ts'
 import { CircuitCanvas } from '../circuitCanvas/CircuitCanvas.tsx'
+import { canvasBounds } from '../circuitCanvas/geometry.ts'
 import { useCircuitLayout } from '../circuitCanvas/useCircuitLayout.ts'
 import { partStateProps } from './partStateProps.ts'
 import { simulationStore } from './simulationStore.ts'
 
 const MARGINS_PX = 32
 const SMALLEST_SCALE = 0.2
+/** For the light of an LED at the edge. */
+const DRAWING_MARGIN = 10
 
 export function RunningCircuit({ diagram }: { diagram: Diagram }) {
   const partStates = simulationStore((state) => state.partStates)
@@ -25,7 +28,9 @@ export function RunningCircuit({ diagram }: { diagram: Diagram }) {
     return () => resizing.disconnect()
   }, [])
 
-  const { w, h, minX, minY } = layout.bounds
+  // Nothing is added here, so the room goes to the parts.
+  const boxes = layout.placed.map(({ box }) => box)
+  const { w, h, minX, minY } = canvasBounds(boxes, DRAWING_MARGIN, { w: 0, h: 0 })
   const scale = clamp(Math.min(room.w / w, room.h / h), SMALLEST_SCALE, 1)
   return (
     <div ref={area} className="sim__canvas">
