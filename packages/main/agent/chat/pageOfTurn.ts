@@ -89,9 +89,8 @@ export function pageOfTurn(
 
 /** A bare name may mean something beside the open project, where the user would take it for a thing inside. */
 function targetOf(tool: string, args: Fields, scope: ToolScope): ToolPendingEvent['target'] {
-  const found = makePermissionPathResolver(scope)(tool, args)
-  if (!found) return undefined
-  const path = canonicalTargetPath(found)
+  const path = makePermissionPathResolver(scope)(tool, args)
+  if (!path) return undefined
   const { projectPath } = scope
   const isOutside = projectPath
     ? !within(canonicalTargetPath(projectPath), path)

@@ -30,21 +30,25 @@ test('the deletion of a link is judged by where the link is, not by where it lea
   const judge = makePermissionPathResolver({ workspacePath: realpathSync(workspace), projectPath: '' })
   for (const target of [at('app/.git'), '/etc/hosts']) {
     symlinkSync(target, at('app/link'))
-    expect(judge('delete_file', { file_path: 'app/link' })).toBe(`${realpathSync(at('app'))}/link`)
+    const link = `${realpathSync(at('app'))}/link`
+    expect(judge('delete_file', { file_path: 'app/link' })).toBe(link)
+    expect(judge('delete_folder', { folder: 'app/link' })).toBe(link)
     unlinkSync(at('app/link'))
   }
 })
 
 test('a command is judged in its folder', () => {
   const { at, workspace } = toolsAt({ 'app/a.txt': '' })
+  symlinkSync(at('app'), at('link'))
   const scope = { workspacePath: realpathSync(workspace), projectPath: realpathSync(at('app')) }
   const resolvePath = makePermissionPathResolver(scope)
   const folders = [
     resolvePath('terminal', { cwd: 'app' }),
+    resolvePath('terminal', { cwd: 'link' }),
     resolvePath('run_test', { subpath: 'app' }),
     resolvePath('run_test', {}),
   ]
-  expect(folders).toEqual(Array(3).fill(scope.projectPath))
+  expect(folders).toEqual(Array(4).fill(scope.projectPath))
   expect(resolvePath('terminal', {})).toBe(scope.workspacePath)
 })
 

@@ -42,6 +42,7 @@ function makeTargetResolver(scope: Scope): (name: string, args: Fields) => strin
     scope.workspacePath,
     scope.rootName,
   )
+  const follow = (path: string) => canonicalTargetPath(resolvePath(path))
   return (name, args) => {
     // The agent may have opened another product meanwhile.
     if (toolFacts(name)?.does === 'proposes') {
@@ -50,10 +51,10 @@ function makeTargetResolver(scope: Scope): (name: string, args: Fields) => strin
     const path = trimmedArg(name === 'delete_folder' ? args.folder : args.file_path)
     const isCommand = COMMAND_TOOLS.includes(name)
     if (!isCommand && (!path || !FILE_TOOLS.includes(name))) return undefined
-    if (name === 'run_test') return resolvePath(trimmedArg(args.subpath) || scope.projectPath)
-    if (isCommand) return resolvePath(trimmedArg(args.cwd))
-    if (name === 'delete_file') return placeOf(resolveEntry(path))
-    if (name !== 'add_file') return canonicalTargetPath(resolvePath(path))
+    if (name === 'run_test') return follow(trimmedArg(args.subpath) || scope.projectPath)
+    if (isCommand) return follow(trimmedArg(args.cwd))
+    if (toolFacts(name)?.does === 'deletesFiles') return placeOf(resolveEntry(path))
+    if (name !== 'add_file') return follow(path)
     const project = resolveProjectName(trimmedArg(args.sketch_name))
     return project && canonicalTargetPath(targetIn(project, path))
   }
