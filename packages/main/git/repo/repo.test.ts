@@ -555,6 +555,12 @@ git lfs pre-push "$@"
     },
   )
 
+  test('a repository whose files lie in a folder of it is shown there', async () => {
+    const { project, root } = freshProject({ 'src/a': '' })
+    project.init().git('config', 'core.worktree', '../src')
+    expect(await git.status(`${root}/src`)).toMatchObject({ ok: true, repoRoot: `${root}/src` })
+  })
+
   test("another user's repository is not offered for initialising", async () => {
     const { project, root } = freshProject()
     project.init()

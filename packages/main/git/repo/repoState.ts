@@ -47,7 +47,9 @@ export async function readRepoView(runner: GitRunner, projectDir: string): Promi
     return { ok: false, reason: 'error', detail: say('git.status.driveRoot', { root }) }
   }
   if (!isFile(join(root, '.git')) && !samePath(join(root, '.git'), gitDir)) {
-    return { ok: false, reason: 'error', detail: say('git.status.filesElsewhere', { root }) }
+    const seenFromThere = await findRepo(runner, root)
+    if (!seenFromThere.ok || !samePath(seenFromThere.gitDir, gitDir))
+      return { ok: false, reason: 'error', detail: say('git.status.filesElsewhere', { root }) }
   }
   const isMended = mendExclude(root, gitDir)
   const isConfirmed =
