@@ -248,8 +248,8 @@ export const gitTexts = {
     '把远端的提交合并到本地（你自己没有新提交时会直接快进）—— 这一步才会真的改动你的文件。有未提交的改动时先提交。',
     'Merges the remote commits into your local branch (a fast-forward when you have no commits of your own) — this is the step that really changes your files. Commit your pending changes first.',
   ],
-  'git.remote.keepCommits': ['保留它们', 'Keep them'],
-  'git.remote.dropCommits': ['丢弃它们', 'Drop them'],
+  'git.remote.keepCommits': ['保留它们', 'Keep'],
+  'git.remote.dropCommits': ['丢弃它们', 'Drop'],
   'git.remote.push': ['推送', 'Push'],
   'git.remote.pushWithCount': ['推送（{n}）', 'Push ({n})'],
   'git.remote.pushHint': [

@@ -82,7 +82,7 @@ async function takeIn(repo: Repo, head: string, base: PullBase, mayAsk: boolean)
 
 /** Nothing when the remote has the same changes in other commits. */
 async function describeLost(repo: Repo, onto: string, without: string): Promise<string | undefined> {
-  const range = ['--cherry-pick', '--right-only', '--format=%h %s', `${onto}...${without}`]
+  const range = ['--cherry-pick', '--right-only', '--format=%h %s (%an)', `${onto}...${without}`]
   const lines = (await listCommits(repo, ...range)).filter((line) => !line.startsWith('commit '))
   if (lines.length === 0) return undefined
   const more = lines.length > MAX_NAMED_COMMITS ? ['…'] : []
