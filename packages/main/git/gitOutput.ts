@@ -112,7 +112,12 @@ export const isBinaryInNumstat = (stdout: string): boolean => stdout.startsWith(
 
 /** The files that a line is about follow it, one to a line, each after a tab. */
 const linesOf = (output: string) =>
-  splitLines(output.replace(/:\r?\n\t/g, ': ').replace(/\r?\n\t/g, ', '))
+  splitLines(
+    output
+      .replace(/:\r?\n\t/g, ': ')
+      .replace(/\r?\n\t/g, ', ')
+      .replace(/\r?\n(?=from the remote, but )/g, ' '),
+  )
     .map((line) => line.trim())
     .filter((line) => line !== '')
 

@@ -168,8 +168,15 @@ test.each<[what: string, mine: string, added: Files, own: Files[]]>([
 })
 
 test('a pull gives its reason for failing, and one that meets a conflict stays pending', async () => {
-  const { colleaguePushes, makeClone } = hosted()
-  const clone = (await makeClone()).write({ a: 'mine\n' })
+  const { bare, colleague, colleaguePushes, makeClone } = hosted()
+  colleague.git('push', bare, 'main:merged')
+  const clone = await makeClone()
+  clone.git('branch', '-u', 'origin/merged')
+  colleague.git('push', bare, ':merged')
+  expect(await git.pullRebase(clone.root)).toMatchObject({
+    error: expect.stringMatching(/'refs\/heads\/merged' from the remote, but no such ref was fetched\.$/),
+  })
+  clone.write({ a: 'mine\n' }).git('branch', '-u', 'origin/main')
   colleaguePushes('theirs\n')
   expect(await git.pullRebase(clone.root)).toMatchObject({
     error: expect.stringMatching(/overwritten by merge: a\n.*commit your changes or stash them/i),
