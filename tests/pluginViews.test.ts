@@ -98,6 +98,32 @@ const PROBE = `<script>
   onload = () => parent.postMessage({ type: 'ready' }, '*')
 </script><img src="dot.svg"><img src="pelorand-plugin://probe/ui/dot.svg">`
 
+test('a file that is dropped in a view does nothing, whatever its own policy, unless the view takes it', async () => {
+  const app = await testApp()
+  const page = `<!doctype html><meta http-equiv="Content-Security-Policy" content="script-src 'none'"><p>Drop here`
+  await installPlugin(
+    app,
+    { id: 'taker', views: [{ id: 'main', slot: 'activitybar', type: 'webview', entry: 'ui/index.html' }] },
+    { 'ui/index.html': page },
+  )
+  await app.page.getByRole('tab', { name: 'taker' }).click()
+  const target = viewOf(app.page).getByText('Drop here')
+  const drag = () =>
+    target.evaluate((element) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File([], 'a.txt'))
+      // Chromium keeps none for what a script drags.
+      Object.defineProperty(dataTransfer, 'dropEffect', { value: 'copy', writable: true })
+      const mayBrowserOpen = element.dispatchEvent(
+        new DragEvent('dragover', { bubbles: true, cancelable: true, dataTransfer }),
+      )
+      return [document.compatMode, mayBrowserOpen, dataTransfer.dropEffect]
+    })
+  expect(await drag()).toEqual(['CSS1Compat', false, 'none'])
+  await target.evaluate(() => addEventListener('dragover', (event) => event.preventDefault()))
+  expect(await drag()).toEqual(['CSS1Compat', false, 'copy'])
+})
+
 test('a view shows its own files, and reaches neither the workbench, the network nor any other file', async () => {
   const app = await testApp({ settings: { theme: 'dark' } })
   const { page, home } = app

@@ -9,6 +9,11 @@ import { contentType } from './contentType.ts'
 import { type LoopbackServer, newSecret } from './LoopbackServer.ts'
 import { pathOf } from './sendFile.ts'
 
+/**
+ * What may stand before a page's elements; a script before `<!doctype>` would change how the browser lays it out. None in
+ * UTF-16, whose mark must come first and which single bytes would garble.
+ */
+const PROLOGUE = /^(?!\xff\xfe|\xfe\xff)(?:\s|\xef\xbb\xbf|<!--.*?-->|<[!?][^>]*>)*/s
 const REFUSE_DROPS = join(import.meta.dirname, '..', 'chooser', 'page', 'refuseDrops.js')
 
 export class ViewHost {
@@ -45,8 +50,10 @@ export class ViewHost {
     const served = page
       .toString('latin1')
       .replace(/pelorand-plugin:\/\/([a-z0-9-]+)/g, (_, id) => this.origins.replace('*', id))
+    // First, as the page may name a policy that allows its own scripts alone.
+    const script = `<script type="module">${await readFile(REFUSE_DROPS, 'latin1')}</script>`
     return Buffer.from(
-      `${served}<script type="module">${await readFile(REFUSE_DROPS, 'latin1')}</script>`,
+      served.replace(PROLOGUE, (prologue) => prologue + script),
       'latin1',
     )
   }
