@@ -120,7 +120,7 @@ test('an export that is asked for twice runs once, and says where the firmware i
   expect(readFileSync(join(folder, 'build', 'Blink.ino.hex'), 'utf8')).toMatch(/^:/)
 })
 
-test('the browser’s keys do nothing, nor does a shortcut whose button is absent', async () => {
+test('the browser’s keys do nothing but lead to the address, nor does a shortcut whose button is absent', async () => {
   const { page, home } = await testApp()
   await openProject(page, home.makeProject('Script', { 'main.py': '', 'requirements.txt': '' }))
   await page.getByRole('button', { name: t('run.title') }).focus()
@@ -140,9 +140,10 @@ test('the browser’s keys do nothing, nor does a shortcut whose button is absen
     'Control+r',
     'Control+u',
     'Control+c',
+    'Control+l',
   ])
     await page.keyboard.press(keys)
   await page.evaluate(() => roreruzOZI.app.getVersion())
   const left = await page.evaluate<string[]>('left')
-  expect(left.filter((key) => !['Control', 'Shift', 'Alt'].includes(key))).toEqual(['c'])
+  expect(left.filter((key) => !['Control', 'Shift', 'Alt'].includes(key))).toEqual(['c', 'l'])
 })

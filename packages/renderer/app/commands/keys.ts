@@ -23,10 +23,10 @@ export function showKeys(keys: string | undefined): string | undefined {
   return isMac ? keys.replace(/(\w+)\+/g, (_, name) => MAC_SIGNS[name] ?? name) : keys.replace('Mod', 'Ctrl')
 }
 
-/** What text fields, zooming and the system's window manager need. */
+/** What text fields, a tab's address, zooming and the system's window manager need. */
 const NEEDED_KEYS = [
   /^Mod\+(Shift\+)?([VZ]|ARROW\w+|HOME|END|ENTER| )$/,
-  /^Mod\+([ACXY]|BACKSPACE|DELETE|INSERT)$/,
+  /^Mod\+([ACLXY]|BACKSPACE|DELETE|INSERT)$/,
   /^Mod\+(Shift\+)?[-+=0]$/,
   /^(Alt\+F4|Shift\+F10)$/,
   ...(isMac ? [/^Mod\+(Alt\+)?[HMQ`]$/] : []),
