@@ -234,6 +234,7 @@ test('a wrong key and a stream that keeps breaking end in a card, and Retry work
 
 test('a picture, a long file, a mention and a skill reach the model', PATIENT, async () => {
   const { page, chat, home, folder, lastRequest } = await chatWith(() => ({ say: 'Seen.' }))
+  await typeAtEnd(page, 'not saved yet')
   await composerOf(page).fill('/')
   await chat.getByText(tApp('ai.input.noSkills')).waitFor()
   await page.evaluate(() => toolchainAPI.skills.add('tidy', 'Tidies up', 'Tidy {projectName}.'))
@@ -275,12 +276,18 @@ test('a picture, a long file, a mention and a skill reach the model', PATIENT, a
   await chatButton(page, 'ai.attach.file').click()
   await choose(page, join(home.makeProject('Other', { 'long.c': 'x'.repeat(30_000) }), 'long.c'))
   await composerOf(page).getByText('long.c').waitFor()
+  await chatButton(page, 'ai.attach.file').click()
+  await choose(page, join(folder, 'a.txt'))
+  await composerOf(page)
+    .getByText(/^a\.txt/)
+    .waitFor()
   await composerOf(page).press('Enter')
 
   await untilAnswered(page, 'Seen.')
   expect(lastRequest()).toContain('Tidy Notes.')
   expect(lastRequest()).toContain(JSON.stringify(`See @${join(folder, 'a.txt')}`).slice(1, -1))
   expect(lastRequest()).toContain('x…(已截断)')
+  expect(lastRequest()).toContain('not saved yet')
   expect(readFileSync(/路径: (.*?)）/.exec(lastRequest())![1]!, 'base64')).toBe(PIXEL)
   expect(await composerOf(page).innerText()).toBe('')
 

@@ -131,7 +131,9 @@ export const workspace = {
 }
 
 export const file = {
-  readPicked: request('file:readPicked', ['path', text]).gives<Result<{ content: string }>>(),
+  readPicked: request('file:readPicked', ['path', text]).gives<Result<{ content: string }>>(
+    'prefers-saved-files',
+  ),
   readPickedBase64: request('file:readPickedBase64', ['path', text]).gives<Result<{ dataUri: string }>>(),
   /** For a text file that was pasted: it has no path. */
   decodeText: request('file:decodeText', ['content', bytes]).gives<string>(),
