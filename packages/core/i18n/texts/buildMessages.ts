@@ -25,6 +25,10 @@ export const buildMessages = {
     '>>> 该板卡的核心不认识板卡选项 "{name}"，已移除，重新编译 <<<',
     '>>> The board’s core does not know the board option "{name}": removed it, compiling again <<<',
   ],
+  'build.again': [
+    '>>> 部分编译结果已过时，已移除，重新编译 <<<',
+    '>>> Some of what was compiled earlier was out of date: removed it, compiling again <<<',
+  ],
   'build.flagsRefused': [
     '未编译：以下参数可以启动其它程序，且未获允许。\n{flags}',
     'Nothing was compiled: these flags can start other programs, and were not allowed.\n{flags}',

@@ -16,6 +16,11 @@ test.each([
     `${FLASH}Global variables use 9 bytes.\n12 bytes`,
     { flash: { used: 924, capacity: 253952 }, ram: { used: 0, capacity: 2048 } },
   ],
+  [
+    'the last report, where the build was done again',
+    'Sketch uses 5 bytes of program storage space. Maximum is 9 bytes.\n' + FLASH + RAM,
+    { flash: { used: 924, capacity: 253952 }, ram: { used: 9, capacity: 8192 } },
+  ],
   ['no report', '924 bytes\nprogram 5 bytes', null],
 ])('%s', (_what, output, usage) => expect(readMemoryUsage(output)).toEqual(usage))
 

@@ -8,8 +8,8 @@ export interface Usage {
 // The capacities of an Uno stand in for a line that the report lacks.
 const NO_FLASH: Usage = { used: 0, capacity: 32256 }
 const NO_RAM: Usage = { used: 0, capacity: 2048 }
-const FLASH_LINE = /\b(\d+) bytes.*?program.*?\b(\d+) bytes/i
-const RAM_LINE = /Global variables.*?\b(\d+) bytes.*\b(\d+) bytes/i
+const FLASH_LINE = /\b(\d+) bytes.*?program.*?\b(\d+) bytes/gi
+const RAM_LINE = /Global variables.*?\b(\d+) bytes.*\b(\d+) bytes/gi
 
 /** Null when the output holds no size report. */
 export function readMemoryUsage(output: string): { flash: Usage; ram: Usage } | null {
@@ -25,7 +25,8 @@ export function usageTone(percent: number): 'success' | 'warning' | 'error' {
   return percent > 80 ? 'warning' : 'success'
 }
 
-function readLine(pattern: RegExp, output: string): Usage | null {
-  const match = pattern.exec(output)
+/** The last one: a build may have been done again. */
+function readLine(pattern: RegExp, output: string): Usage | undefined {
+  const match = [...output.matchAll(pattern)].at(-1)
   return match && { used: Number(match[1]), capacity: Number(match[2]) }
 }

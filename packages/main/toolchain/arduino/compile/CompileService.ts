@@ -84,6 +84,7 @@ export class CompileService {
         return build()
       })
       if (wasStale) {
+        params.onOutput({ type: 'stdout', line: `\n${say('build.again')}\n` })
         log = new BuildLog(params.onOutput)
         await build({ isRepeat: true })
       }
