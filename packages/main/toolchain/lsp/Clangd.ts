@@ -3,6 +3,7 @@ import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { RpcCaller } from '@larkspan/core/async/RpcCaller.ts'
 import type { Diagnostic, RpcMessage } from '@larkspan/core/types/lsp.ts'
+import { endProcessTree } from '@larkspan/system/processTree.ts'
 import { frame, readFrames } from './framing.ts'
 import type { ProjectDatabase } from './ProjectDatabase.ts'
 import { pathToUri, uriToPath } from './uris.ts'
@@ -115,8 +116,9 @@ export class Clangd {
   stop(): void {
     this.#isRunning = false
     this.#caller.failAll('LSP closed')
-    // While it builds its index, clangd often outlives a polite signal.
-    this.#process.kill('SIGKILL')
+    // While it builds its index, clangd often outlives a polite signal, and the script by which some packages start it.
+    const { pid, exitCode, signalCode } = this.#process
+    if (pid && exitCode === null && signalCode === null) endProcessTree(pid)
   }
 
   #hear(message: RpcMessage, onDiagnostics: OnDiagnostics): void {
