@@ -146,6 +146,11 @@ test('a file is not staged, and so taken for resolved, while it holds the marker
   const { failed } = await must(git.stage(root, ['a', 'b']))
   expect(failed).toEqual([{ path: 'a', reason: say('git.err.stageConflict') }])
   expect(project.git('status', '--short')).toBe('UU a\nM  b')
+
+  // An undo brings them back into a file that is resolved already, and may do so after the merge's end.
+  project.write({ a: '4\n' }).git('commit', '-qam', 'Merged')
+  project.write({ a: '<<<<<<< HEAD\n2\n=======\n3\n>>>>>>> other\n' })
+  expect((await must(git.stage(root, ['a']))).failed).toEqual(failed)
 })
 
 test('hundreds of paths are staged and unstaged exactly as a few, and what fails is named', async () => {

@@ -35,10 +35,14 @@ export async function stagePaths(repo: Repo, given: string[]): Promise<PathFailu
   return failed.filter(({ path }) => !deleted.has(path) || existsSync(resolve(repo.root, path)))
 }
 
-/** Files in conflict that still hold git's markers. `add` would call them resolved, and the next commit would take them. */
+/**
+ * Files in conflict that still hold git's markers, or hold them again since an undo. `add` would call them resolved,
+ * and the next commit would take them.
+ */
 async function findMarked(repo: Repo, paths: string[]): Promise<string[]> {
-  const unmerged = entriesOf((await repo.read(['ls-files', '--unmerged', '-z'])).stdout)
-  const inConflict = new Set(unmerged.map((entry) => entry.slice(entry.indexOf('\t') + 1)))
+  // git knows the resolved ones until the next checkout.
+  const conflicts = await repo.read(['ls-files', '--unmerged', '--resolve-undo', '-z'])
+  const inConflict = new Set(entriesOf(conflicts.stdout).map((entry) => entry.slice(entry.indexOf('\t') + 1)))
   const marked: string[] = []
   for (const path of paths.filter((each) => inConflict.has(each))) {
     const file = await readWorkingFile(resolveRepoFile(repo, path))
