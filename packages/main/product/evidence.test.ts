@@ -103,6 +103,18 @@ test('firmware that is copied into a project is run there, whenever it was built
   expect(isBuildOld(root, 'build/firmware.ino.hex')).toBe(false)
 })
 
+test('firmware is old once a source has left its folder, but not for what changes beside a sketch in the project’s own', async () => {
+  const { root, touch } = await newProduct()
+  const isOld = () => isBuildOld(root, 'build/firmware.ino.hex')
+  expect(isOld()).toBe(false)
+  touch('firmware') // as deleting a file in it does
+  expect(isOld()).toBe(true)
+
+  fs.renameSync(join(root, 'firmware/firmware.ino'), join(root, '温度计.ino'))
+  touch('.')
+  expect(isOld()).toBe(false)
+})
+
 test('a compile is recorded once for the same sources and board, and never through a link', async () => {
   const { root, evidence, touch } = await newProduct()
   const compile = (success = true, fqbn = 'arduino:avr:uno') => recordCompileEvidence(root, { fqbn, success })

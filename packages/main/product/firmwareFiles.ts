@@ -1,5 +1,5 @@
 /** The sources of a product's firmware, and whether they have changed. */
-import { basename, join, relative, sep } from 'node:path'
+import { basename, dirname, join, relative, sep } from 'node:path'
 import { PACKAGE_FOLDER } from '@larkspan/core/product/hardwarePackage.ts'
 import { fnv1a } from '@larkspan/core/text/fnv1a.ts'
 import { resolveSketchDir } from '@larkspan/engine/sketch/sketchPaths.ts'
@@ -45,7 +45,10 @@ export function staleFirmware(root: string, names: string[]): string[] {
   return names.filter((name) => editedAt - builtAt(name) > FRESH_WITHIN_MS)
 }
 
-/** Whether any source has come into the project after this file of `build`. What is copied in keeps the time of its last edit. */
+/**
+ * Whether any source has come into the project, or left its folder, after this file of `build`. What is copied in keeps
+ * the time of its last edit.
+ */
 function isOlderHere(root: string, name: string): boolean {
   const arrivalOf = (path: string) => {
     const stat = statOf(path)
@@ -53,9 +56,10 @@ function isOlderHere(root: string, name: string): boolean {
   }
   const builtAt = arrivalOf(join(root, 'build', name)) ?? Infinity
   const folder = resolveSketchDir(root)
-  return firmwareFiles(root).some(
-    ({ rel }) => (arrivalOf(join(folder, rel)) ?? 0) - builtAt > FRESH_WITHIN_MS,
-  )
+  const sources = firmwareFiles(root).map(({ rel }) => join(folder, rel))
+  // A folder's time tells of a deleted source; the project's own also changes with everything else in it.
+  const folders = new Set(sources.map(dirname).filter((path) => relative(root, path)))
+  return [...sources, ...folders].some((path) => (arrivalOf(path) ?? 0) - builtAt > FRESH_WITHIN_MS)
 }
 
 /** Whether the project has firmware, but none of today's sources and for its board; or whether one file is not of today's. */
