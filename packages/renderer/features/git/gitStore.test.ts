@@ -246,11 +246,17 @@ test('a refused push explains itself and fetches; the next success is no longer 
   expect(state().remoteNotice).toEqual({ text: t('git.remote.connected', { host: 'github.com' }) })
 })
 
-test('what was said of a detached HEAD goes when a branch is checked out', async () => {
-  fakeCore.answer('git:push', () => ({ ok: false, kind: 'detached', error: 'HEAD is detached' }))
-  await pushNow()
-  expect(state().remoteNotice?.text).toContain('HEAD is detached')
-  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), branch: 'main' } }))
+test.each([
+  ['a detached HEAD', 'a branch is checked out', 'git:push', pushNow, { branch: 'main' }],
+  ['open conflicts', 'the last is resolved', 'git:op:continue', continueOp, { entries: [renamed] }],
+])('what was said of %s goes when %s', async (_, __, channel, act, after) => {
+  const entries = [{ ...renamed, unmerged: true }]
+  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), entries } }))
+  fakeCore.answer(channel, () => ({ ok: false, kind: 'detached', error: 'Not now' }))
+  await act()
+  await refresh()
+  expect(state().remoteNotice?.text).toContain('Not now')
+  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), entries, ...after } }))
   await refresh()
   expect(state().remoteNotice).toBeNull()
 })

@@ -24,7 +24,7 @@ export const refresh = takingTurns(async (update) => {
 })
 
 const situationOf = ({ status: { branch, oid, entries }, pendingOp }: RepoView): string =>
-  [branch, oid, pendingOp?.kind, entries.length > 0].join()
+  [branch, oid, pendingOp?.kind, entries.length > 0, entries.some(({ unmerged }) => unmerged)].join()
 
 export const refreshRemote = takingTurns(async (update) => {
   const { repo } = gitStore.getState()
