@@ -462,6 +462,18 @@ describe('a restore', () => {
     expect(state().checkpointNotice).toBeNull()
   })
 
+  test('is said to be refused until the merge that it waits for has ended', async () => {
+    const mergeIs = (pendingOp: object | null) =>
+      fakeCore.answer('git:status', () => ({ ok: true, status: emptyGitStatus(), pendingOp }))
+    fakeCore.answer('git:checkpoint:restore', () => ({ ok: false, error: 'Merging' }))
+    mergeIs({ kind: 'merge' })
+    await confirmRestore(record)
+    expect(state().checkpointNotice?.text).toBe('Merging')
+    mergeIs(null)
+    await refresh()
+    expect(state().checkpointNotice).toBeNull()
+  })
+
   test.each([
     ['pre-restore', 'git.checkpoint.undoHint'],
     ['turn', 'git.checkpoint.undoHintNewest'],

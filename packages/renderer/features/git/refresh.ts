@@ -15,6 +15,8 @@ export const refresh = takingTurns(async (update) => {
   // What the notices say was true of that situation.
   if (answer.ok && before && situationOf(answer) !== situationOf(before))
     update({ error: '', remoteNotice: null })
+  // A restore may have been refused because of it.
+  if (answer.ok && before?.pendingOp && !answer.pendingOp) update({ checkpointNotice: null })
   update(answer.ok ? { repo: answer, failure: null } : { repo: null, failure: answer })
 
   const { repo, diff, diffLoading } = gitStore.getState()
