@@ -9,11 +9,11 @@ import { errorText } from '@larkspan/core/result.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { say } from '../../base/say.ts'
+import { type CompilerOutput, outputToLeaveOut, outputUnder } from '../compilerOutput.ts'
 import { failureText } from '../gitOutput.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
 import { checkpointDir } from './checkpointStore.ts'
-import { type CompilerOutput, outputToLeaveOut, outputUnder } from './compilerOutput.ts'
 
 /** The longest that a command on all of a project's files may take. */
 export const SHADOW_TIMEOUT_MS = 120_000

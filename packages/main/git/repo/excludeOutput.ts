@@ -5,7 +5,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
-import { outputToExclude } from '../checkpoints/compilerOutput.ts'
+import { outputToExclude } from '../compilerOutput.ts'
 
 /** Once written into every new repository, whatever the project was. It hid sources in that folder, too. */
 const WHOLE_FOLDER = /^\/build\/\r?\n\/\.tmp_build\/(\r?\n|$)/gm
