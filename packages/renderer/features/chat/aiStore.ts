@@ -44,7 +44,7 @@ export interface RewindBarrier extends FileResults {
   /** Of the messages that stayed before them. */
   keptIds: string[]
   /** What can be undone once this is not to be restored. */
-  undoStack?: UndoStep[]
+  undoStack: UndoStep[]
   /** The requests of the turns whose files went back too. */
   takenBackIds?: string[]
   /** A restored checkpoint took those back, and only undoing that brings them again. */
