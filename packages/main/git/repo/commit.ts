@@ -1,5 +1,4 @@
 /** Making a repository, and committing to it with the user's own identity and hooks. */
-import { resolve } from 'node:path'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
 import { bothStreams, failureLine, failureText, firstLine, NO_IDENTITY } from '../gitOutput.ts'
@@ -22,8 +21,7 @@ type Committed = Result<{ summary: string }>
 export async function initRepo(folder: Repo): Promise<void> {
   const run = await withRepoLock(folder.root, () => folder.write(['init'], { timeoutMs: INIT_TIMEOUT_MS }))
   if (!run.ok) throw new Error(failureText(run, say('git.init.failed', { code: run.code })))
-  const exclude = await folder.ask('rev-parse', '--git-path', 'info/exclude')
-  if (exclude) excludeOutput(folder.root, resolve(folder.root, exclude))
+  await excludeOutput(folder)
 }
 
 export async function commitStaged(repo: Repo, typed: string): Promise<Committed> {
