@@ -10,7 +10,7 @@ import { PRODUCT_FILES } from '@larkspan/core/product/Product.ts'
 import { isFile, statOf } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import { readBoardDefaults } from '../../workspace/project/boardDefaults.ts'
-import { contentHash } from '../contentHash.ts'
+import { contentHash } from '../../workspace/project/contentHash.ts'
 import { readProductFile } from '../productFiles.ts'
 import { artifactNames, sourceFiles } from './packageSources.ts'
 

@@ -4,10 +4,11 @@ import { join } from 'node:path'
 import { fieldsOf, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
-import { bytesOf, textWithin } from '@larkspan/system/lookAround.ts'
+import { textWithin } from '@larkspan/system/lookAround.ts'
 import { validateWithin } from '@larkspan/system/pathGuard.ts'
 import { writeStoredJson } from '@larkspan/system/writeStoredFile.ts'
 import { readBoardDefaults } from '../../../workspace/project/boardDefaults.ts'
+import { contentHash } from '../../../workspace/project/contentHash.ts'
 import { readDescriptor } from '../../../workspace/project/descriptor.ts'
 
 export interface FirmwareOrigin {
@@ -31,12 +32,10 @@ const notesIn = (root: string) => join(root, ORIGINS_FILE)
 
 const readNotes = (root: string) => fieldsOf(parseJson(textWithin(root, notesIn(root)) ?? ''))
 
-function hashOf(root: string, file: string): string | undefined {
-  const bytes = bytesOf(join(root, 'build', file))
-  return bytes && imageHash(bytes)
-}
+const hashOf = (root: string, file: string) => contentHash(root, join('build', file))
 
-export const imageHash = (image: string | Uint8Array): string => hash('sha1', image)
+/** As `contentHash` finds it in a file. */
+export const imageHash = (text: string): string => hash('sha1', text)
 
 /** Never throws: without the note, the firmware counts as unknown. */
 export function noteOrigins(root: string, files: string[], origin: FirmwareOrigin): void {
