@@ -175,6 +175,18 @@ test('a folder that was deleted and written in again is rebuilt', async () => {
   expect([read('f/a'), read('f/b')]).toEqual(['new', null])
 })
 
+test('a program that comes back is older than its sources, so that the next build makes it anew', async () => {
+  const program = Buffer.from('\x7fELF\0')
+  const { tracker, at, change } = setUp({ 'main.c': '', app: program, 'build/app': program })
+  tracker.startTurn({ sessionId: 's' })
+  change('app', null)
+  rmSync(at('build'), { recursive: true })
+  tracker.track({ kind: 'folder', path: at('build'), before: { app: program }, after: null })
+  await tracker.undoLastTurn('s')
+  const changedAt = (name: string) => statSync(at(name)).mtimeMs
+  expect(Math.max(changedAt('app'), changedAt('build/app'))).toBeLessThan(changedAt('main.c'))
+})
+
 test('a failed write is reported, and the other files still follow', async () => {
   const { tracker, at, turn, read } = setUp({ a: 'old', 'f/b': 'old' })
   turn('1', { a: 'new', 'f/b': null })

@@ -9,6 +9,7 @@ import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { bytesOf, statOf } from '@larkspan/system/lookAround.ts'
+import { outdateBuild } from '@larkspan/system/outdateBuild.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { FileChange, FileEdit, FolderDeletion } from './FileChange.ts'
 import {
@@ -52,7 +53,11 @@ function moveFile(change: FileEdit, direction: Direction): Outcome {
 
   const current = safeReadFile(path)
   if (isSameContent(current, expected)) {
-    const restore = () => (wanted === null ? rmSync(path, { force: true }) : writeStoredFile(path, wanted))
+    const restore = () => {
+      if (wanted === null) return rmSync(path, { force: true })
+      writeStoredFile(path, wanted)
+      if (expected === null) outdateBuild(path)
+    }
     return failureOf(restore, `${direction}.failed`) ?? {}
   }
   const encoding = commonEncoding([expected, wanted, current])
@@ -85,6 +90,7 @@ function rebuildFolder({ path, before }: FolderDeletion, isCutShort: boolean): O
       // No old content is at stake, and waiting for the disk after each of thousands of files takes seconds.
       mkdirSync(dirname(join(path, name)), { recursive: true })
       writeFileSync(join(path, name), content)
+      outdateBuild(join(path, name))
     }
   }
   return failureOf(rebuild, 'undo.folderFailed') ?? {}
