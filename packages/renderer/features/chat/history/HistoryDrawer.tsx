@@ -11,7 +11,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { editorStore } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
 import { loadSession, loadSessions } from '../sessions.ts'
-import { finishDeleting } from './deletedSessions.ts'
+import { offerTakingBack } from './deletedSessions.ts'
 import { SearchHits } from './SearchHits.tsx'
 import { SessionRow } from './SessionRow.tsx'
 
@@ -22,7 +22,7 @@ export function HistoryDrawer({ onClose }: { onClose(): void }) {
   const t = useText()
   const [query, setQuery] = useState('')
   const projectPath = editorStore((state) => state.project?.path)
-  useEffect(() => () => void finishDeleting(), [])
+  useEffect(offerTakingBack, [])
 
   function close() {
     onClose()
