@@ -105,6 +105,14 @@ test.each(['openai', 'claude'])(
   },
 )
 
+test('two answers, between which a request was deleted, are one to services that want them in turn', async () => {
+  const { provider, requests } = await connect({ type: 'openai' })
+  const tool_calls = [{ id: 'c', type: 'function' as const, function: { name: 'f', arguments: '{}' } }]
+  const last: ChatMessage = { role: 'assistant', content: 'B', tool_calls }
+  await provider.chat([user('a'), { role: 'assistant', content: 'A' }, last, result('c', 'C')])
+  expect(requests[0]?.body.messages[1]).toEqual({ ...last, content: 'A\n\nB' })
+})
+
 test('Anthropic may cache the tools and the first system text', async () => {
   const { provider, requests } = await connect({ type: 'claude' })
   await provider.streamChatWithTools(

@@ -37,8 +37,11 @@ export function toChatCompletionMessages(all: readonly ChatMessage[], rules: Mes
     const isLateSystem = message.role === 'system' && firstOther >= 0 && index > firstOther
     return isLateSystem && rules.hasOneSystemMessage ? { ...message, role: 'user' } : message
   })
-  // Strict services refuse two user messages in a row, which a request that was stopped or failed leaves behind.
-  const joined = joinNeighbours(adapted, rules.hasOneSystemMessage ? ['user', 'system'] : ['user'])
+  // Strict services refuse two of a kind in a row, which is what a stopped, failed or deleted request leaves behind.
+  const joined = joinNeighbours(
+    adapted,
+    rules.hasOneSystemMessage ? ['user', 'assistant', 'system'] : ['user', 'assistant'],
+  )
   const answered = rules.needsAnswerAfterResults ? answerResults(joined) : joined
   return rules.needsShortIds ? answered.map(withShortIds) : answered
 }
@@ -66,7 +69,11 @@ function joinNeighbours(messages: ChatMessage[], roles: ChatMessage['role'][]): 
     const { role } = message
     const last = joined.at(-1)
     if (last?.role !== role || !roles.includes(role)) joined.push(message)
-    else joined[joined.length - 1] = { role, content: `${last.content ?? ''}\n\n${message.content ?? ''}` }
+    else
+      joined[joined.length - 1] = {
+        ...message,
+        content: [last.content, message.content].filter(Boolean).join('\n\n'),
+      }
   }
   return joined
 }
