@@ -9,7 +9,7 @@ import { showToast } from '../../base/kit/showToast.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { aiStore, currentProjectInfo, ensureSessionId, NO_TITLE, planOf, titleOf } from './aiStore.ts'
 import { newSessionId } from './ids.ts'
-import { turnStore } from './turn/turnStore.ts'
+import { turnStore, withReplaced } from './turn/turnStore.ts'
 
 const FAILURE_NOTICE_PAUSE_MS = 60_000
 
@@ -29,7 +29,7 @@ export async function autoSaveSession({ allowEmpty = false } = {}): Promise<void
   if (currentSessionId && isScheduledSessionId(currentSessionId)) return
   const title = currentSessionTitle || titleOf(chatMessages)
   if (title !== currentSessionTitle) aiStore.setState({ currentSessionTitle: title })
-  const { messages, part } = sender.take(withWaitingPlan(chatMessages), crypto.randomUUID())
+  const { messages, part } = sender.take(withWaitingPlan(withReplaced(chatMessages)), crypto.randomUUID())
   try {
     await saveAs(currentSessionId ?? ensureSessionId(), messages, part)
   } catch (error) {
@@ -78,7 +78,7 @@ export function saverOfLeftSession(): (messages: DisplayMessage[]) => Promise<vo
 }
 
 function saveAs(sessionId: string, messages: DisplayMessage[], part?: SentPart): Promise<void> {
-  const plan = planOf(aiStore.getState().chatMessages)
+  const plan = planOf(withReplaced(aiStore.getState().chatMessages))
   return bridge.ai.saveSession(sessionId, messages, ...aboutSession(), plan, part)
 }
 

@@ -66,9 +66,10 @@ test('the first reply to carry out an approved plan tells it, unless its own wor
   ])
 })
 
-test('the end of a reply names the request', () => {
-  const history = chatToProviderMessages([{ id: 'q', role: 'user', content: 'Look' }, reply([step()])])
-  expect(history.map(({ repliesTo }) => repliesTo)).toEqual([undefined, undefined, 'q'])
+test('the end of each reply names the request', () => {
+  const request = { id: 'q', role: 'user', content: 'Look' } as const
+  const history = chatToProviderMessages([request, reply([step()]), reply([], 'Stopped')])
+  expect(history.map(({ repliesTo }) => repliesTo)).toEqual([undefined, undefined, 'q', 'q'])
 })
 
 test('every call has a result that says something, and an empty reply is left out', () => {

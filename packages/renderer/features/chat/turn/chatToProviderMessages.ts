@@ -28,7 +28,9 @@ export function chatToProviderMessages(chat: readonly DisplayMessage[]): ChatMes
       const plan = approvedPlanOf(message)
       const planText = plans.indexOf(plan, firstWithSteps) === position ? plan : ''
       const reply = replyOf(message, planText, position, position < firstWithSteps ? 0 : maxSteps)
-      return withRequest(chat[position - 1]?.id, reply)
+      // Between them may stand an old answer, beside which a new one was stopped.
+      const request = chat.slice(0, position).findLast((message) => !isReply(message))
+      return withRequest(request?.id, reply)
     })
     .filter((message) => message.content || message.tool_calls)
 }
@@ -39,7 +41,7 @@ const approvedPlanOf = ({ plan }: DisplayMessage): string =>
 const isReply = ({ role }: DisplayMessage) => role === 'assistant'
 
 /** What the user says next is mostly to go on, for which the model needs all that was done. */
-const hasBrokenOff = (reply: DisplayMessage) => reply.brokeOff || neverEnded(reply)
+export const hasBrokenOff = (reply: DisplayMessage) => reply.brokeOff || neverEnded(reply)
 
 /** It is still at work, or the program ended first. */
 export const neverEnded = ({ startedAt, durationMs }: DisplayMessage): boolean =>

@@ -16,6 +16,8 @@ import type { WorkContext } from './workContext.ts'
 
 export interface RunningTurn {
   replyId: string
+  /** The old answer, which is back unless the new one is finished. */
+  replaced?: DisplayMessage[]
   /** Settles when the core process has answered; never rejects. */
   ended: Promise<void>
   /** Holds the request back if the core process has not got it yet. */
@@ -91,6 +93,12 @@ export const decisionsOf = ({ pendingTool, pendingPlan, pendingQuestion }: TurnS
 /** Whether a card stands above the composer whose button is the user's next step. */
 export const asksUser = ({ pendingTool, pendingPlan, pendingQuestion, error, rewind }: TurnState): boolean =>
   Boolean(pendingTool ?? pendingPlan ?? pendingQuestion ?? error ?? rewind)
+
+/** The chat as it is to stand if the running turn does not come to an answer. */
+export function withReplaced(chat: DisplayMessage[]): DisplayMessage[] {
+  const { replyId, replaced = [] } = turnStore.getState().running ?? {}
+  return chat.flatMap((message) => (message.id === replyId ? [...replaced, message] : message))
+}
 
 export function resetTurnStore(): void {
   turnStore.setState(({ holds }) => ({ ...turnStore.getInitialState(), holds }), true)
