@@ -22,6 +22,8 @@ interface ToolFacts {
   /** May run beside other calls of the same reply. */
   concurrencySafe?: boolean
   does?: Deed
+  /** What it writes into the product's folder: always, or only when this argument is given. */
+  writes?: Readonly<Record<string, string>>
 
   /** Its result is somebody else's text, in which "CMD FAILED" or "HTTP 404" does not mean that the call failed. */
   quotes?: true
@@ -131,11 +133,11 @@ const TOOLS = {
   schedule_update: CHANGES,
   schedule_cancel: CHANGES,
 
-  propose_criteria: PROPOSES,
-  propose_shape: PROPOSES,
-  propose_bom: PROPOSES,
-  record_evidence: CHANGES,
-  build_package: CHANGES,
+  propose_criteria: { ...PROPOSES, writes: { 'spec.json': 'always', 'spec.md': 'summary' } },
+  propose_shape: { ...PROPOSES, writes: { 'design/shape.json': 'always' } },
+  propose_bom: { ...PROPOSES, writes: { 'bom.json': 'always', 'constraints.json': 'constraints' } },
+  record_evidence: { ...CHANGES, writes: { 'evidence.jsonl': 'always' } },
+  build_package: { ...CHANGES, writes: { 'hardware-package': 'always' } },
 } as const satisfies Record<string, ToolFacts>
 
 export type ToolName = keyof typeof TOOLS

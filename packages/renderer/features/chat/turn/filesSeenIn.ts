@@ -1,4 +1,4 @@
-import { PROJECT_EDIT_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { PROJECT_EDIT_TOOLS, toolFacts } from '@larkspan/core/agent/toolFacts.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { textArgument } from '../activity/toolNames.ts'
 
@@ -24,10 +24,7 @@ export function filesSeenIn(chat: readonly DisplayMessage[]): Record<string, num
 }
 
 /** What a tool of the product writes in its folder. */
-function writtenBy(tool: string, { summary, constraints }: Record<string, unknown>): string[] {
-  if (tool === 'propose_criteria') return summary ? ['spec.json', 'spec.md'] : ['spec.json']
-  if (tool === 'propose_shape') return ['design/shape.json']
-  if (tool === 'propose_bom') return constraints ? ['bom.json', 'constraints.json'] : ['bom.json']
-  if (tool === 'record_evidence') return ['evidence.jsonl']
-  return tool === 'build_package' ? ['hardware-package'] : []
-}
+const writtenBy = (tool: string, args: Record<string, unknown>): string[] =>
+  Object.entries(toolFacts(tool)?.writes ?? {}).flatMap(([file, when]) =>
+    when === 'always' || args[when] ? file : [],
+  )
