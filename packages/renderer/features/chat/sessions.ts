@@ -75,8 +75,7 @@ async function showSession(id: string, untilInStep: Promise<void>): Promise<bool
   // Whatever was open while they were written.
   turnStore.setState({ queue: queue.map((draft) => ({ ...draft, place: workContext() })) })
   // The program ended before the turn did.
-  const endsWithTurn = undoStack.at(-1)?.chatBefore.length === messages.length - 2
-  if (endsWithTurn && neverEnded(messages.at(-1)!) && queue.length === 0)
+  if (undoStack.length > 0 && neverEnded(messages.at(-1)!) && queue.length === 0)
     turnStore.setState({ error: { kind: 'unknown', message: t('ai.error.brokeOff') } })
   return true
 }
