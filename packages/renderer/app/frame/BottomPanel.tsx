@@ -43,7 +43,7 @@ export function BottomPanel() {
   const isVisible = uiStore((state) => state.bottomPanelVisible)
   const height = uiStore((state) => state.bottomPanelHeight)
   const activeTab = uiStore((state) => state.bottomPanelTab)
-  const errorCount = ofCategory(compileStore((state) => state.result?.errors) ?? [], 'error').length
+  const errorCount = compileStore(({ result }) => ofCategory(result?.errors ?? [], 'error').length)
   const { setBottomPanelTab, setBottomPanelHeight, setBottomPanelVisible } = uiStore.getState()
 
   const items = BOTTOM_PANEL_TABS.map(({ id, label }) => ({
