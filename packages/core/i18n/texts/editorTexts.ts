@@ -38,8 +38,8 @@ export const editorTexts = {
     'The project’s folder is gone: {path}. Your edits are still in their tabs, and can be saved once the folder is back, or is opened under its new name.',
   ],
   'editor.staleNotSaved': [
-    '{names} 已被别的程序改动、改名或删除，你的编辑还没有保存。请先在编辑器上方选择，再重试。',
-    'Another program has changed, renamed or deleted {names}, so your edits are not saved. Choose above the editor, then try again.',
+    '{names} 已在磁盘上被改动、改名或删除，你的编辑还没有保存。请先在编辑器上方选择，再重试。',
+    '{names} changed on disk, or was renamed or deleted, so your edits are not saved. Choose above the editor, then try again.',
   ],
   'editor.fileGone': [
     '「{name}」已被改名、移走或删除。你未保存的编辑只在它的标签里。',
