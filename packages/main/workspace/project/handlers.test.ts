@@ -249,12 +249,11 @@ describe('files', () => {
     expect(fs.readdirSync(projectPath)).toHaveLength(2)
   })
 
-  test('a further tab of a sketch is born empty, and the first one is not', async () => {
+  test('a further tab of a sketch is born empty, as are the flags for its compiler, and the first tab is not', async () => {
     const { projectPath, at } = setUp({})
-    for (const relPath of ['a.ino', 'b.ino', 'sub/c.ino'])
-      await ask('project:addFile', { projectPath, relPath })
-    const texts = ['a.ino', 'b.ino', 'sub/c.ino'].map((name) => fs.readFileSync(at(name), 'utf8'))
-    expect(texts.map((text) => text.includes('void setup()'))).toEqual([true, false, true])
+    const names = ['a.ino', 'b.ino', 'sub/c.ino', 'build_opt.h']
+    for (const relPath of names) await ask('project:addFile', { projectPath, relPath })
+    expect(names.filter((name) => fs.readFileSync(at(name), 'utf8') === '')).toEqual(['b.ino', 'build_opt.h'])
   })
 
   test('deleting a name that ends in a blank leaves its neighbour without one', async () => {

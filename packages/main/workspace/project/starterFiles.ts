@@ -50,6 +50,8 @@ export function getStarterFiles(name: string, type: string): Record<string, stri
 export function getStarterText(relativePath: string): string {
   const name = posix.basename(relativePath)
   if (/\.ino$/i.test(name)) return EMPTY_SKETCH
+  // It holds the compiler's flags.
+  if (name === 'build_opt.h') return ''
   if (/\.(h|hpp)$/i.test(name)) return '#pragma once\n\n'
   if (/\.py$/i.test(name)) return `# ${name}\n`
   if (/\.([jt]sx?|c|cpp|cxx|cc|rs)$/i.test(name)) return `// ${name}\n`

@@ -5,7 +5,8 @@ import type { BuilderResult } from '@larkspan/grpc/messages.ts'
 import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
 import { generalError, isError } from './buildResults.ts'
 
-const LINKER_COMPLAINT = /(?<=[\\/]ld(?:\.exe)?: ).+/g
+/** What names no line of the code: the linker's reason, or the compiler's for not taking its flags. */
+const COMPLAINT = /(?<=[\\/]ld(?:\.exe)?: |g(?:cc|\+\+)(?:\.exe)?: (?:fatal )?error: ).+/g
 
 export interface BuildOutput {
   type: 'stdout' | 'stderr'
@@ -54,7 +55,7 @@ export class BuildLog {
     if (errors.some(isError)) return result
     const output = this.chunks.join('')
     // After the linker has refused a sketch that does not fit, the daemon only says "exit status 1".
-    errors.push(generalError(output.match(LINKER_COMPLAINT)?.at(-1) ?? reason))
+    errors.push(generalError(output.match(COMPLAINT)?.at(-1) ?? reason))
     if (!output.includes(reason)) this.add('stderr', reason)
     return { ...result, obstacle }
   }

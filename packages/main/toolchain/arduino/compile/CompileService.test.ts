@@ -66,6 +66,13 @@ const verdicts: [
     false,
     ['unused', 'Sketch too big'],
   ],
+  [
+    'a flag that the compiler refuses is named',
+    'avr-g++: error: no flag -x\n',
+    'error',
+    false,
+    ['no flag -x'],
+  ],
   ['without a board it cannot begin', '', NO_BOARD, false, [NO_BOARD], 'noBoard'],
   ['nor with a sketch.yaml that cannot be read', '', BAD_PROJECT, false, [BAD_PROJECT], 'refused'],
 ]
