@@ -188,7 +188,9 @@ const folders: [what: string, files: Record<string, string>][] = [
       'House/pins.h': 'const byte pin = A0;',
       ...library('libraries/Door/'),
       'libraries/Morse/keywords.txt': 'Morse\tKEYWORD1',
-      'libraries/Morse/Morse.cpp': '#include "Arduino.h"\nvoid dot() { delay(250); }',
+      'libraries/Morse/CMakeLists.txt': 'project(MorseTests)',
+      'libraries/Morse/Morse.h': '#include "Arduino.h"',
+      'libraries/Morse/Morse.cpp': '#include "Morse.h"\nvoid dot() { delay(250); }',
     },
   ],
 ]

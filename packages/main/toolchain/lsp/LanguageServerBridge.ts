@@ -5,6 +5,7 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { isCppFile, isInoFile } from '@larkspan/core/project/projectParser.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { normalizeNewlines } from '@larkspan/core/text/normalizeNewlines.ts'
 import {
   COMPLETION_TRIGGERS,
   type Diagnostic,
@@ -12,7 +13,8 @@ import {
   type RpcMessage,
 } from '@larkspan/core/types/lsp.ts'
 import type { RelaySocket } from '@larkspan/shell/types.ts'
-import { isFolder, textOf } from '@larkspan/system/lookAround.ts'
+import { decodeText } from '@larkspan/system/decodeText.ts'
+import { bytesOf, isFolder, textOf } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { validateProjectPath } from '../../workspace/project/trust.ts'
 import { isSource } from '../arduino/isSource.ts'
@@ -34,8 +36,8 @@ const CAPABILITIES = {
 
 export class LanguageServerBridge {
   readonly #texts = new Map<string, string>()
-  /** What clangd said last, and of which text. */
-  readonly #diagnostics = new Map<string, { list: Diagnostic[]; text?: string }>()
+  /** What clangd said last, of which text, and what was on disk then. */
+  readonly #diagnostics = new Map<string, { list: Diagnostic[]; text?: string; saved?: string }>()
   /** Sources outside the workspace to which a definition has led; the editor may read these and no others. */
   readonly #reachedSources = new Set<string>()
   readonly #download: ClangdDownload
@@ -84,7 +86,10 @@ export class LanguageServerBridge {
   getDiagnostics(uri: string): Diagnostic[] | undefined {
     const path = uriToPath(uri)
     const known = this.#diagnostics.get(path)
-    return known && known.text === this.#textAt(path) ? known.list : undefined
+    if (known?.text !== this.#textAt(path)) return undefined
+    // The editor has yet to take in what an agent has just written.
+    const saved = savedText(path)
+    return saved === known?.saved || saved === normalizeNewlines(known?.text ?? '') ? known?.list : undefined
   }
 
   /** One request for the agent, about a file that the editor need not have open; null without a running clangd. */
@@ -196,7 +201,7 @@ export class LanguageServerBridge {
   }
 
   #publish(path: string, list: Diagnostic[] | undefined): void {
-    if (list) this.#diagnostics.set(path, { list, text: this.#textAt(path) })
+    if (list) this.#diagnostics.set(path, { list, text: this.#textAt(path), saved: savedText(path) })
     else this.#diagnostics.delete(path)
     const params = { uri: pathToUri(path), diagnostics: list ?? [] }
     if (this.#editor) send(this.#editor, { method: 'textDocument/publishDiagnostics', params })
@@ -205,6 +210,12 @@ export class LanguageServerBridge {
 
 // The user's CMake then writes down how it compiles each file, which `ownDatabase.ts` reads.
 process.env.CMAKE_EXPORT_COMPILE_COMMANDS ??= 'ON'
+
+/** As the editor would hold it. */
+function savedText(path: string): string | undefined {
+  const bytes = bytesOf(path)
+  return bytes && normalizeNewlines(decodeText(bytes).text)
+}
 
 /** `LARKSPAN_KEEP_STAND_IN` is for tests, which must find the same tools on every machine. */
 export const languageServer = new LanguageServerBridge(

@@ -54,6 +54,8 @@ test('the real clangd answers about a sketch in a folder with a blank and Chines
   const opened = JSON.stringify({ method: 'textDocument/didOpen', params: { textDocument } })
   languageServer.connect({ onMessage: (listener) => listener(opened), send() {}, onClose() {}, close() {} })
   await expect.poll(() => call('read_diagnostics', { file_path })).toMatch(/^\[Error\]:4:9 .*nope/)
+  writeFileSync(at(file_path), `${SKETCH}int x = nowhere;\n`)
+  expect(await call('read_diagnostics', { file_path })).toMatch(/^Error: 无法判断/)
   writeFileSync(at('浇 水/led.h'), 'nope\n')
   expect(await call('read_diagnostics', { file_path: '浇 水/led.h' })).toMatch(/^Error: 无法判断/)
   expect(await call('lsp_workspace_symbols', { query: 'speed' })).toContain(
