@@ -40,6 +40,18 @@ test('a second start hands on its arguments and prints a new address, whose page
   await newcomer.getByText('open in another page').waitFor()
 })
 
+test('no page waits for one that the browser keeps for its Back button', async () => {
+  const { home, browser, page } = await testApp()
+  const folder = home.makeSketch('Blink')
+  await openProject(page, folder)
+  await using elsewhere = await startModelServer(() => ({ say: '' }))
+  await page.goto(elsewhere.url)
+  const second = new Program(home, { command: [process.execPath, 'packages/main/app/index.ts'] })
+  const newcomer = await browser.newPage()
+  await newcomer.goto(await second.address())
+  await openProject(newcomer, folder)
+})
+
 test('what was typed before the program was killed stands in its tab and in the composer again, unsaved and unsent', async () => {
   const model = await startModelServer(() => new Promise(() => {}))
   onTestFinished(model.close)

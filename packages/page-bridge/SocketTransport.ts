@@ -38,6 +38,10 @@ export class SocketTransport implements Transport {
     this.#onConnection = onConnection
     Object.assign(window, { [DROPPED_FILES]: this.#droppedFiles })
     this.#connect()
+    // A page that the browser keeps for its Back button cannot answer, and the next one would wait for it.
+    addEventListener('pagehide', ({ persisted }) => {
+      if (persisted) document.addEventListener('freeze', () => this.#socket?.close(), { once: true })
+    })
   }
 
   async ask(channel: string, input?: unknown): Promise<unknown> {

@@ -39,7 +39,12 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const { home = new Home(), settings, command, env, viewport = { width: 1400, height: 900 } } = options
   if (settings) home.writeSettings(settings)
   const program = new Program(home, { command, env })
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: FAKE_MICROPHONE })
+  const browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: FAKE_MICROPHONE,
+    // Every user's browser keeps the pages that were left.
+    ignoreDefaultArgs: ['--disable-back-forward-cache'],
+  })
   const stop = async () => {
     await browser.close()
     await program.stop()
