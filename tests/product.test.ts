@@ -108,6 +108,8 @@ test('a product goes through its five stages to a package, which goes stale when
   await ask('Package it', 'Packaged.')
   await untilDone(5)
   await page.getByTitle(tApp('product.package.readyHint')).waitFor()
+  // Builds and runs prove nothing of a criterion, and leave the room to what does.
+  expect(await page.locator('.coverage__dot').count()).toBe(1)
   const lastRequest = JSON.stringify(model.requests.at(-1)?.body)
   expect(lastRequest).toContain('焦点阶段：联调')
   expect(readdirSync(join(folder, 'hardware-package/artifacts'))).toContain('firmware.ino.hex')

@@ -46,7 +46,7 @@ function EvidenceLine({ entry, isMuted }: { entry: EvidenceEntry; isMuted: boole
   )
 }
 
-/** Under each criterion a dot for each of the newest entries. */
+/** Under each criterion a dot for each of the newest entries that say something of one. A build does not. */
 export function CoverageMatrix({ spec, evidence }: Product) {
   const t = useText()
   if (spec.criteria.length === 0)
@@ -57,7 +57,8 @@ export function CoverageMatrix({ spec, evidence }: Product) {
         desc={t('product.coverage.emptyHint')}
       />
     )
-  const columns = standingEvidence(evidence).slice(-MATRIX_COLUMNS)
+  const standing = standingEvidence(evidence)
+  const columns = standing.filter(({ covers = [] }) => covers.length > 0).slice(-MATRIX_COLUMNS)
   const dots: EvidenceEntry[] = columns.length > 0 ? columns : [{}]
   return (
     <>
@@ -78,7 +79,7 @@ export function CoverageMatrix({ spec, evidence }: Product) {
           </LedgerLine>
         ))}
       </div>
-      <Note>{t('product.coverage.legend', { n: columns.length })}</Note>
+      <Note>{t('product.coverage.legend', { n: standing.length })}</Note>
     </>
   )
 }
