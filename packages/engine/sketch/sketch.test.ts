@@ -19,6 +19,7 @@ test.each([
   [['Blink/firmware/notes.md'], 'Blink', null],
   [['Blink/Motors/Sweep/Sweep.ino'], 'Blink', '请打开其中一个程序的文件夹'],
   [['Blink/Blink.pde', 'Blink/old/old.ino'], 'Blink', null],
+  [['Blink/hardware-package/firmware/a.ino'], 'Blink', null],
 ])('the sketch of %j', (files, sketch, complaint) => {
   const root = folderWith(...files)
   expect(resolveSketchDir(join(root, 'Blink'))).toBe(join(root, sketch))

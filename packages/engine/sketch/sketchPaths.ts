@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Language } from '@larkspan/core/i18n/lookup.ts'
 import { tMain } from '@larkspan/core/i18n/mainTexts.ts'
+import { PACKAGE_FOLDER } from '@larkspan/core/product/hardwarePackage.ts'
 import { isInoFile } from '@larkspan/core/project/projectParser.ts'
 import { isFile, listNames, walkFiles } from '@larkspan/system/lookAround.ts'
 
@@ -45,8 +46,9 @@ export function sketchNamingError(sketchDir: string, language?: Language): strin
 /** As the folder does in which the Arduino IDE keeps all sketches. */
 function holdsOnlyOtherSketches(folder: string): boolean {
   if (listNames(folder).some(isInoFile)) return false
-  for (const path of walkFiles(folder, SKETCH_DEPTH, (name) => !name.startsWith('.')))
-    if (isInoFile(path)) return true
+  // A product's package holds a copy of its sketch.
+  const isLookedAt = (name: string) => !name.startsWith('.') && name !== PACKAGE_FOLDER
+  for (const path of walkFiles(folder, SKETCH_DEPTH, isLookedAt)) if (isInoFile(path)) return true
   return false
 }
 
