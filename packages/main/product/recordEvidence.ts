@@ -18,6 +18,7 @@ import {
 import { errorText } from '@larkspan/core/result.ts'
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import { say } from '../base/say.ts'
+import { originOf } from '../toolchain/arduino/compile/firmwareOrigins.ts'
 import { firmwareFingerprint, staleFirmware, timedFirmwareFingerprint } from './firmwareFiles.ts'
 import { appendEvidence, isProductProject, readProductFile } from './productFiles.ts'
 
@@ -141,6 +142,8 @@ function objectionTo(root: string, firmware: string, inputHash: string): string 
   const firmwareText = readProductFile(root, firmware)
   if (!firmwareText.trim()) return say('sim.record.noFirmware')
   if (staleFirmware(root, [basename(firmware)]).length > 0) return say('sim.record.stale')
+  if (originOf(root, basename(firmware))?.sources && !firmwareFingerprint(root))
+    return say('sim.record.sourceless')
   if (!inputHash) return say('sim.record.noHash')
   const diagramText = readProductFile(root, 'diagram.json')
   if (inputHash !== simulationInputHash(firmwareText, diagramText)) return say('sim.record.changed')

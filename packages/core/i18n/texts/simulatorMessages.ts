@@ -32,6 +32,10 @@ export const simulatorMessages = {
     '固件源码比 build/ 里的固件新（改完还没编译），本次运行没有记录。先编译一次再运行。',
     'The sources are newer than the firmware in build/, so this run was not recorded. Compile, then run again.',
   ],
+  'sim.record.sourceless': [
+    '固件的源码已经不在了，本次运行没有记录。',
+    "The firmware's sources are gone, so this run was not recorded.",
+  ],
   'sim.record.noHash': [
     '无法校验固件版本（没有提供哈希），本次运行没有记录',
     'The firmware could not be checked (no hash was given), so this run was not recorded',
