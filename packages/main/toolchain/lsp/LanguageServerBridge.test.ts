@@ -127,9 +127,10 @@ ISR(TIMER1_COMPA_vect) {}
     await editor.errorsOf(name).toEqual([])
   }
 
+  editor.open('build_opt.h', '-DPUMPS=2')
   editor.change('pump.ino', 'void pump() { typedJustNow(); }\nvoid typedJustNow() { oops = 1; }')
   await editor.errorsOf('pump.ino').toEqual(["1: Use of undeclared identifier 'oops'"])
-  expect(editor.heardOf(MAIN)).toEqual([[]])
+  expect([editor.heardOf(MAIN), editor.heardOf('build_opt.h')]).toEqual([[[]], []])
   expect(editor.bridge.getDiagnostics(`file://${project}/pump.ino`)).toHaveLength(1)
   expect(readdirSync(project).sort()).toEqual(['plain.c', 'pump.ino', 'src', 'unguarded.h', MAIN])
 })

@@ -152,7 +152,7 @@ export class LanguageServerBridge {
     const path = uriToPath(documentUriOf(params))
     if (
       method === 'textDocument/didOpen' &&
-      (isInoFile(path) || isCppFile(path) || this.#reachedSources.has(path))
+      (isInoFile(path) || isCode(path) || this.#reachedSources.has(path))
     ) {
       if (!this.#reachedSources.has(path)) validateProjectPath(path)
       this.#setText(path, firstText(fieldsOf(params.textDocument).text))
@@ -210,6 +210,9 @@ export class LanguageServerBridge {
 
 // The user's CMake then writes down how it compiles each file, which `ownDatabase.ts` reads.
 process.env.CMAKE_EXPORT_COMPILE_COMMANDS ??= 'ON'
+
+/** `build_opt.h` holds flags for the compiler. */
+const isCode = (path: string) => isCppFile(path) && basename(path) !== 'build_opt.h'
 
 /** As the editor would hold it. */
 function savedText(path: string): string | undefined {
