@@ -20,12 +20,11 @@ const delivered = new WeakMap<ToolRun, Set<string>>()
  */
 export function instructionsFor(filePath: string, run: ToolRun, isForced = false): string {
   const known = delivered.getOrInsertComputed(run, () => new Set())
-  const workspace = run.resolvePath('.')
   const sections: string[] = []
   for (const folder of foldersFrom(dirname(filePath))) {
     for (const label of instructionFilesIn(folder)) {
       const path = join(folder, label)
-      const content = isFile(path) && readInstructions(path, workspace)
+      const content = isFile(path) && readInstructions(path, run)
       if (!content) continue
       const key = `${isForced}:${path}:${hash('sha1', content)}`
       if (known.has(key)) continue
@@ -40,7 +39,8 @@ export function instructionsFor(filePath: string, run: ToolRun, isForced = false
 }
 
 /** A downloaded project's link would send any file of the user's to the model. Above the workspace, links are the user's own. */
-function readInstructions(path: string, workspace: string): string {
+function readInstructions(path: string, run: ToolRun): string {
+  const workspace = run.resolvePath('.')
   const text = within(workspace, path)
     ? textWithin(workspace, path, MAX_FILE_BYTES)
     : textOf(path, MAX_FILE_BYTES)
