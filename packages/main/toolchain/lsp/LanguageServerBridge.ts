@@ -14,7 +14,7 @@ import {
 } from '@larkspan/core/types/lsp.ts'
 import type { RelaySocket } from '@larkspan/shell/types.ts'
 import { decodeText } from '@larkspan/system/decodeText.ts'
-import { bytesOf, isFolder, textOf } from '@larkspan/system/lookAround.ts'
+import { bytesOf, isFolder, stampOf, textOf } from '@larkspan/system/lookAround.ts'
 import { sendToPage } from '../../base/events.ts'
 import { validateProjectPath } from '../../workspace/project/trust.ts'
 import { isSource } from '../arduino/isSource.ts'
@@ -36,8 +36,8 @@ const CAPABILITIES = {
 
 export class LanguageServerBridge {
   readonly #texts = new Map<string, string>()
-  /** What clangd said last, of which text, and what was on disk then. */
-  readonly #diagnostics = new Map<string, { list: Diagnostic[]; text?: string; saved?: string }>()
+  /** What clangd said last, of which text, and how the file on disk was then. */
+  readonly #diagnostics = new Map<string, { list: Diagnostic[]; text?: string; stamp?: string }>()
   /** Sources outside the workspace to which a definition has led; the editor may read these and no others. */
   readonly #reachedSources = new Set<string>()
   readonly #download: ClangdDownload
@@ -86,10 +86,10 @@ export class LanguageServerBridge {
   getDiagnostics(uri: string): Diagnostic[] | undefined {
     const path = uriToPath(uri)
     const known = this.#diagnostics.get(path)
-    if (known?.text !== this.#textAt(path)) return undefined
-    // The editor has yet to take in what an agent has just written.
-    const saved = savedText(path)
-    return saved === known?.saved || saved === normalizeNewlines(known?.text ?? '') ? known?.list : undefined
+    if (!known || known.text !== this.#textAt(path)) return undefined
+    // Else the editor has yet to take in what an agent has just written.
+    const isAsShown = known.stamp === stampOf(path) || isSaved(path, known.text ?? '')
+    return isAsShown ? known.list : undefined
   }
 
   /** One request for the agent, about a file that the editor need not have open; null without a running clangd. */
@@ -201,7 +201,7 @@ export class LanguageServerBridge {
   }
 
   #publish(path: string, list: Diagnostic[] | undefined): void {
-    if (list) this.#diagnostics.set(path, { list, text: this.#textAt(path), saved: savedText(path) })
+    if (list) this.#diagnostics.set(path, { list, text: this.#textAt(path), stamp: stampOf(path) })
     else this.#diagnostics.delete(path)
     const params = { uri: pathToUri(path), diagnostics: list ?? [] }
     if (this.#editor) send(this.#editor, { method: 'textDocument/publishDiagnostics', params })
@@ -214,10 +214,9 @@ process.env.CMAKE_EXPORT_COMPILE_COMMANDS ??= 'ON'
 /** `build_opt.h` holds flags for the compiler. */
 const isCode = (path: string) => isCppFile(path) && basename(path) !== 'build_opt.h'
 
-/** As the editor would hold it. */
-function savedText(path: string): string | undefined {
+function isSaved(path: string, text: string): boolean {
   const bytes = bytesOf(path)
-  return bytes && normalizeNewlines(decodeText(bytes).text)
+  return bytes !== undefined && normalizeNewlines(decodeText(bytes).text) === normalizeNewlines(text)
 }
 
 /** `LARKSPAN_KEEP_STAND_IN` is for tests, which must find the same tools on every machine. */
