@@ -26,7 +26,6 @@ export const agentRunTexts = {
   'run.refusalReason': ['内容策略或参数错误', 'its content policy, or a wrong parameter'],
   'run.noPlanText': ['(模型未产出计划文本)', '(The model wrote no plan.)'],
 
-  'step.answered': ['已收集用户回答', 'Answers received'],
   'subAgent.title': ['子代理报告', 'Sub-agent’s report'],
   'subAgent.tag': ['只读调查', 'Read-only research'],
   'subAgent.noReport': ['(子代理未返回内容)', '(The sub-agent reported nothing.)'],
