@@ -104,7 +104,7 @@ export const buildMessages = {
     'First set “{option}” to “{value}” and upload again: many Nanos need it.',
   ],
   'upload.noAnswer': [
-    '开发板没有应答。接着的真的是「{board}」吗？',
+    '开发板没有应答。连接的真的是「{board}」吗？',
     'The board did not answer. Is it really this one: {board}?',
   ],
   'upload.timedOut': ['上传超时，已终止', 'The upload timed out and was stopped'],
