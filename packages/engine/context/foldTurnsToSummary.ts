@@ -20,7 +20,7 @@ const RICH_ASSISTANT_CHARS = 8000
 export interface ShownMessage {
   role: string
   content?: string | null
-  workLog?: { type: string; text?: string }[]
+  workLog?: { type: string; text?: string; tool?: string; summary?: string }[]
 }
 
 export interface FoldOptions {
@@ -61,7 +61,7 @@ export async function foldTurnsToSummary<Message extends ShownMessage>(
   return { ...kept, summaryText, summaryMessage: buildHistorySummaryMessage(summaryText) }
 }
 
-/** The user's own words are kept, since they carry intent and preferences. */
+/** The user's own words are kept, also those on a question's card, since they carry intent and preferences. */
 function lineOf({ role, content, workLog = [] }: ShownMessage, isRich: boolean): string {
   if (role === 'user')
     return agentText('folded.user', {
@@ -69,7 +69,12 @@ function lineOf({ role, content, workLog = [] }: ShownMessage, isRich: boolean):
     })
   const said =
     content || workLog.flatMap(({ type, text }) => (type === 'text' && text ? text : [])).join('\n\n')
-  return isRich
+  const reply = isRich
     ? agentText('folded.assistant', { text: cutText(said, RICH_ASSISTANT_CHARS) })
     : foldText(agentText('folded.speaker'), said)
+  // Without an arrow the question was left unanswered.
+  const answers = workLog.flatMap(({ tool, summary }) =>
+    tool === 'ask_user' && summary?.includes(' → ') ? agentText('folded.user', { text: summary }) : [],
+  )
+  return [...answers, reply].join('\n')
 }
