@@ -28,8 +28,8 @@ export const customModelTexts = {
   'ai.custom.key': ['API Key', 'API Key'],
   'ai.custom.optionalKey': ['API Key（本机服务可留空）', 'API Key (optional on this machine)'],
   'ai.custom.keyLost': [
-    '系统没有可用的密钥库，Key 未能保存到本次启动。请重新输入。',
-    'This system has no key store, so the key was not kept. Please enter it again.',
+    '这个模型没有 API Key：系统没有密钥库时，Key 只保留到程序退出。请在此输入。',
+    'This model has no API key: without a key store, keys last only until the program ends. Enter it here.',
   ],
   'ai.custom.useKey': ['使用此 Key', 'Use this key'],
 

@@ -9,6 +9,8 @@ import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
 export interface TurnError {
   kind: 'auth' | 'quota' | 'model' | 'network' | 'unknown'
   message: string
+  /** The model that has no key, where its service wants one. */
+  keylessId?: string
 }
 
 const MAX_MESSAGE_CHARS = 500
@@ -44,7 +46,7 @@ export function turnErrorOf({ outcome, isTooLong, content, status = 0 }: RunResu
   const model = activeModel()
   // The service takes a missing key for a wrong one.
   if (status === 401 && model && isCustomModel(model) && !model.apiKey)
-    return { kind, message: t('ai.error.noKey') }
+    return { kind, message: t('ai.error.noKey'), keylessId: model.id }
   const message = readableFailure(content)
   if (BARE_NETWORK_FAILURE.test(message)) return { kind, message: t('ai.error.noConnection') }
   return { kind, message: cutWithEllipsis(message, MAX_MESSAGE_CHARS) || t('ai.model.unknownError') }
