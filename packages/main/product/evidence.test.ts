@@ -135,6 +135,19 @@ test('firmware that was built here is old while the sources are others, whatever
   expect(report()).toMatchObject({ error: say('sim.record.sourceless') })
 })
 
+test('Run builds anew after an edit of a library, and not after an update', async () => {
+  const { root, touch } = await newProduct()
+  const origin = { fqbn: 'arduino:avr:uno', libraries: ['Glow 1.0.0'], sources: firmwareFingerprint(root) }
+  noteOrigins(root, ['firmware.ino.hex'], origin)
+  fs.mkdirSync(join(root, 'libraries/Glow'), { recursive: true })
+  const isOldAfterSaving = (name: string) => {
+    fs.writeFileSync(join(root, 'libraries/Glow', name), '')
+    touch(`libraries/Glow/${name}`)
+    return isBuildOld(root, 'build/firmware.ino.hex')
+  }
+  expect(['notes.txt', 'Glow.h', 'library.properties'].map(isOldAfterSaving)).toEqual([false, true, false])
+})
+
 test('a compile is recorded once for the same sources and board, and never through a link', async () => {
   const { root, evidence, touch } = await newProduct()
   const compile = (success = true, fqbn = 'arduino:avr:uno') => recordCompileEvidence(root, { fqbn, success })
