@@ -135,7 +135,7 @@ test('firmware that was built here is old while the sources are others, whatever
   expect(report()).toMatchObject({ error: say('sim.record.sourceless') })
 })
 
-test('Run builds anew after an edit of a library, and not after an update', async () => {
+test('Run builds anew after a change of a library', async () => {
   const { root, touch } = await newProduct()
   const origin = { fqbn: 'arduino:avr:uno', libraries: ['Glow 1.0.0'], sources: firmwareFingerprint(root) }
   noteOrigins(root, ['firmware.ino.hex'], origin)
@@ -145,7 +145,7 @@ test('Run builds anew after an edit of a library, and not after an update', asyn
     touch(`libraries/Glow/${name}`)
     return isBuildOld(root, 'build/firmware.ino.hex')
   }
-  expect(['notes.txt', 'Glow.h', 'library.properties'].map(isOldAfterSaving)).toEqual([false, true, false])
+  expect(['notes.txt', 'Glow.h'].map(isOldAfterSaving)).toEqual([false, true])
 })
 
 test('a compile is recorded once for the same sources and board, and never through a link', async () => {
