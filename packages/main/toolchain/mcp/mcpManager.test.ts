@@ -81,6 +81,14 @@ test('tools are offered and called as the rules say, which change without a new 
   expect(await pid()).toBe(before)
 })
 
+test('every model service takes the names of the tools, however long the name of their server is', async () => {
+  const { launched } = setUp()
+  await mcpManager.connectAll([launched('Toolchain for Raspberry Pi Pico · documentation', SERVE)])
+  expect(namesOf().filter((name) => !/^[\w-]{1,64}$/.test(name))).toEqual([])
+  const sum = listMcpTools().find(({ description }) => description.includes('sum'))!
+  expect(await answerOf(sum.name, { a: 40, b: 2 })).toContain('42')
+})
+
 test('a server that dies with a full pipe ends its calls, and is tried again after a pause', async () => {
   const { launched, pid } = setUp()
   const entries = [launched('a', SERVE)]

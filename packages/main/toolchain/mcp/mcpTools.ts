@@ -16,6 +16,8 @@ import { sanitizeMcpInputSchema } from './sanitizeMcpInputSchema.ts'
 
 const CALL_TIMEOUT_MS = 60_000
 const MAX_TEXT_CHARS = 100_000
+/** A longer one would leave no room for the tool in a name that every model service takes. */
+const MAX_SERVER_CHARS = 48
 const READING_VERB =
   'get|list|read|search|query|lookup|find|show|status|info|fetch|hover|peek|describe|ping|exists|resolve|view'
 const READ_ONLY_NAME = new RegExp(`^(${READING_VERB})\\w*$|_(${READING_VERB})(_|$)`, 'i')
@@ -141,6 +143,7 @@ function pluginClaimedTools(): Set<string> {
   return new Set(names)
 }
 
-const qualify = (serverName: string, tool: string) => safeToolName(tool, `mcp__${safeToolName(serverName)}__`)
+const qualify = (serverName: string, tool: string) =>
+  safeToolName(tool, `mcp__${safeToolName(serverName, '', MAX_SERVER_CHARS)}__`)
 const isApprovedReader = ({ autoApprove }: MCPServerConfig, tool: string) =>
   autoApprove && READ_ONLY_NAME.test(tool)
