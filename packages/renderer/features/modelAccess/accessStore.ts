@@ -21,6 +21,8 @@ interface AccessState {
   accountUser: AccountProfile | null
   builtInModels: AccountModel[]
   providers: ProviderEntry[]
+  /** The last of the user's own models whose service has asked for a key in vain. */
+  keylessId?: string
   /** The system's key store keeps the saved ones from this run, which has defaults in their place. */
   areSettingsLocked: boolean
 }

@@ -12,6 +12,7 @@ import { preferences } from '../../../base/state/preferences.ts'
 import { isPortMissing } from '../../device/isPortMissing.ts'
 import { isTypingInEditor } from '../../editor/editorActions.ts'
 import { editorStore, hasEdits } from '../../editor/editorStore.ts'
+import { accessStore } from '../../modelAccess/accessStore.ts'
 import { refreshProfile } from '../../modelAccess/account.ts'
 import { activeModel, connectionOf, isCustomModel } from '../../modelAccess/models.ts'
 import { requireModel } from '../../modelAccess/requireModel.ts'
@@ -244,6 +245,7 @@ function startTurn(request: DisplayMessage, place = workContext(), replaced?: Di
       const error = turnErrorOf(result)
       followed.end(result, error?.message)
       turnStore.setState({ error })
+      if (error?.keylessId) accessStore.setState({ keylessId: error.keylessId })
       announceEnd(result)
       void autoSaveSession()
       sendNextQueued()
