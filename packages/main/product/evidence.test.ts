@@ -135,17 +135,25 @@ test('firmware that was built here is old while the sources are others, whatever
   expect(report()).toMatchObject({ error: say('sim.record.sourceless') })
 })
 
-test('Run builds anew after a change of a library', async () => {
+test('Run builds anew after a change of a library that is in the firmware', async () => {
   const { root, touch } = await newProduct()
-  const origin = { fqbn: 'arduino:avr:uno', libraries: ['Glow 1.0.0'], sources: firmwareFingerprint(root) }
+  const origin = {
+    fqbn: 'arduino:avr:uno',
+    libraries: ['Tiny Glow 1.0.0'],
+    sources: firmwareFingerprint(root),
+  }
   noteOrigins(root, ['firmware.ino.hex'], origin)
-  fs.mkdirSync(join(root, 'libraries/Glow'), { recursive: true })
   const isOldAfterSaving = (name: string) => {
-    fs.writeFileSync(join(root, 'libraries/Glow', name), '')
-    touch(`libraries/Glow/${name}`)
+    const path = `../libraries/${name}`
+    fs.mkdirSync(dirname(join(root, path)), { recursive: true })
+    fs.writeFileSync(join(root, path), '')
+    touch(path)
     return isBuildOld(root, 'build/firmware.ino.hex')
   }
-  expect(['notes.txt', 'Glow.h'].map(isOldAfterSaving)).toEqual([false, true])
+  const names = ['Other/Other.h', 'Tiny_Glow/notes.txt', 'Tiny_Glow/Glow.h']
+  expect(names.map(isOldAfterSaving)).toEqual([false, false, true])
+  fs.rmSync(join(root, 'firmware'), { recursive: true })
+  expect(isBuildOld(root, 'build/firmware.ino.hex')).toBe(false)
 })
 
 test('a compile is recorded once for the same sources and board, and never through a link', async () => {

@@ -63,13 +63,17 @@ export function isBuildOld(root: string, file?: string): boolean {
   return names.length > 0 && names.every((name) => stale.includes(name) || otherBoardOf(root, name))
 }
 
-/** Whether any of the user's libraries was changed since: which of them are in the firmware, the compiler knows. */
+/** Whether a library that is in the firmware was changed since. Its folder has its name. Without sources nothing can be built. */
 function hasNewerLibrary(root: string, file: string): boolean {
   const stat = statOf(join(root, 'build', basename(file)))
-  if (!stat || !originOf(root, basename(file))?.libraries.length) return false
+  const used = originOf(root, basename(file))?.libraries.map((library) => `${library} `.replaceAll(' ', '_'))
+  if (!stat || !used?.length || firmwareFiles(root).length === 0) return false
+  const isUsed = (name: string) => used.some((library) => library.startsWith(`${name}_`))
   const isNewer = (path: string) => SOURCE.test(path) && (statOf(path)?.mtimeMs ?? 0) > arrivalOf(stat)
   return foldersSearched(resolveSketchDir(root)).some((home) =>
-    listNames(home).some((name) => walkFiles(join(home, name), MAX_DEPTH, isSourceName).some(isNewer)),
+    listNames(home).some(
+      (name) => isUsed(name) && walkFiles(join(home, name), MAX_DEPTH, isSourceName).some(isNewer),
+    ),
   )
 }
 
