@@ -2,6 +2,7 @@
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
+import { holdsAnswer } from '../questions/askUser.ts'
 import {
   buildHistorySummaryMessage,
   foldText,
@@ -72,9 +73,8 @@ function lineOf({ role, content, workLog = [] }: ShownMessage, isRich: boolean):
   const reply = isRich
     ? agentText('folded.assistant', { text: cutText(said, RICH_ASSISTANT_CHARS) })
     : foldText(agentText('folded.speaker'), said)
-  // Without an arrow the question was left unanswered.
   const answers = workLog.flatMap(({ tool, summary }) =>
-    tool === 'ask_user' && summary?.includes(' → ') ? agentText('folded.user', { text: summary }) : [],
+    tool === 'ask_user' && holdsAnswer(summary) ? agentText('folded.user', { text: summary }) : [],
   )
   return [...answers, reply].join('\n')
 }
