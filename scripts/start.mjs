@@ -44,7 +44,11 @@ await inTurn(async () => {
   }
   putPackagesInPlace()
   installSystemPackages('start')
-  buildPage({ isDevelopment: args.includes('--dev') })
+  try {
+    buildPage({ isDevelopment: args.includes('--dev') })
+  } catch ({ message }) {
+    giveUp(message)
+  }
 })
 if (args.includes('--prepare')) process.exit(0)
 
