@@ -251,9 +251,12 @@ test('a turn that has left thousands of files behind can be taken back', async (
 test('a file that cannot be saved stops the restore', async () => {
   const { project, root } = freshProject({ a: 'old', b: 'old' })
   const first = await turn(project)
-  // Works for every user, unlike taking the right to read away: the place of the file's new object is blocked.
+  // Works for every user, unlike taking the right to read away: the place of the file's new object is blocked. Older
+  // objects are packed, since one of them may lie there.
   const object = project.write({ a: 'new', b: 'newer' }).git('hash-object', 'a')
-  new Folder(checkpointDir(root), { [`repo.git/objects/${object.slice(0, 2)}`]: '' })
+  const store = new Folder(join(checkpointDir(root), 'repo.git'))
+  store.git('repack', '-adq')
+  store.write({ [`objects/${object.slice(0, 2)}`]: '' })
   expect((await git.checkpointRestore(root, first)).ok).toBe(false)
   expect(bytesOf(project)).toEqual({ a: 'new', b: 'newer' })
 })
