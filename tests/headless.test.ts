@@ -65,7 +65,10 @@ test('what was typed before the program was killed stands in its tab and in the 
   await composerOf(page).fill('half')
   await typeAtEnd(page, '// unsaved')
   const copies = join(home.dataFolder, 'unsaved')
-  await expect.poll(() => existsSync(copies) && readdirSync(copies)).toHaveLength(1)
+  // Until it has that ending, the copy is still being written.
+  await expect
+    .poll(() => existsSync(copies) && readdirSync(copies))
+    .toEqual([expect.stringMatching(/\.json$/)])
   const messages = join(home.dataFolder, 'unsent-messages.json')
   await expect.poll(() => existsSync(messages) && readFileSync(messages, 'utf8')).toContain('half')
   program.process.kill('SIGKILL')
