@@ -49,12 +49,15 @@ test('a path in quotes, as Windows copies it, is the path', async () => {
   expect(await choice.paths).toEqual([join(folder, 'src')])
 })
 
-test('a path that is typed in other letters is the one on the disk', async () => {
-  const folder = tempFolder(FILES)
-  symlinkSync('src', join(folder, 'SRC')) // stands in for a disk of Windows or macOS
+test.each([
+  ['in other letters', 'src', 'SRC'],
+  ['with an umlaut of one character', 'Gru\u0308n', 'Gr\u00fcn'],
+])('a path that is typed %s is the one on the disk', async (_how, stored, typed) => {
+  const folder = tempFolder({ [`${stored}/`]: '' })
+  symlinkSync(stored, join(folder, typed)) // stands in for a disk of Windows or macOS
   const choice = new Choice({ kind: 'folder' }, 'en')
-  await choice.act('choose', { folder, names: ['SRC'] })
-  expect(await choice.paths).toEqual([join(folder, 'src')])
+  await choice.act('choose', { folder, names: [typed] })
+  expect(await choice.paths).toEqual([join(folder, stored)])
 })
 
 test.each<[string, (folder: string) => string, object]>([
