@@ -43,7 +43,7 @@ test.each([
   ['Opening COM3: Access denied', '另一个程序正在使用 COM3'],
   ['Error: Device or resource busy, cannot open COM3', '另一个程序正在使用 COM3'],
   ['Error Resource temporarily unavailable Cannot lock port', '另一个程序正在使用 COM3'],
-  ['Error: Permission denied, cannot open COM3', 'Permission denied'],
+  ['Error: Permission denied, cannot open COM3', 'usermod'],
 ])('a port that answers "%s"', async (reason, told) => {
   vi.spyOn(SerialPortMock.binding, 'open').mockRejectedValue(new Error(reason))
   const opening = openLinePort({ path: 'COM3', baudRate: 9600, onLine() {}, onClose() {} })
