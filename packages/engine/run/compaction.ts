@@ -47,7 +47,7 @@ export async function shrinkAfterRefusal(run: Run): Promise<boolean> {
   const isTooLong = () => estimateMessages(run.msgs) > refused * SHARE_AFTER_REFUSAL
   // The model's real window may be far smaller than the budget.
   const keepTokens = Math.min(run.maxContextTokens, refused) / 4
-  await compress(run, Infinity)
+  await compress(run, run.maxContextTokens + 1)
   if (isTooLong()) prune(run, keepTokens)
   if (isTooLong()) await foldRounds(run, keepTokens)
   if (isTooLong()) cutNewestResults(run, keepTokens)
