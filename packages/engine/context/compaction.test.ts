@@ -129,6 +129,16 @@ test.each<[what: string, Summarize, summary: string]>([
   },
 )
 
+test.each([
+  ['is used again in a chat that nearly fills the window', 1000, 4],
+  ['does not stand in for a chat that fits well', 2000, 16],
+])('a summary that was written before %s', async (_what, budget, length) => {
+  const recall = () => ({ count: 13, summary: 'kept' })
+  const messages = chat(8, 100)
+  const result = await compressIfNeeded(messages, budget, undefined, undefined, budget * 0.65, recall)
+  expect(result).toHaveLength(length)
+})
+
 test('the user can fold all but the last turns of a chat', async () => {
   const narrated = {
     role: 'assistant',

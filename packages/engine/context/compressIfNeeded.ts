@@ -27,8 +27,8 @@ const MEMORY_OMITTED = '[长期记忆部分已省略（上下文高压下截断�
  * the user messages that stay are never touched.
  *
  * `actualTokens` is the input that the service reported for the last request: above the budget it forces a fold,
- * whatever the estimate says. Between `proactiveBudget` and the budget, only snipping and pruning are done. A summary
- * that `recall` still knows is used before a new one is written.
+ * whatever the estimate says. Between `proactiveBudget` and the budget, only snipping and pruning are done, and the
+ * summary that `recall` still knows is used; a new one is written only above the budget.
  */
 export async function compressIfNeeded(
   messages: ChatMessage[],
@@ -43,7 +43,9 @@ export async function compressIfNeeded(
   if (estimate <= maxTokens && !isForced) {
     if (estimate <= proactiveBudget) return messages
     const lighter = pruneBeyondHalf(snipLowValueMessages(messages), proactiveBudget)
-    return estimateMessages(lighter) < estimate ? lighter : messages
+    // The service may have found this chat too long before: it also counts the tools, and counts better.
+    const shorter = useKeptSummary(lighter, recall)
+    return estimateMessages(shorter) < estimate ? shorter : messages
   }
 
   const fits = (list: ChatMessage[]) => !isForced && estimateMessages(list) <= maxTokens
@@ -51,8 +53,7 @@ export async function compressIfNeeded(
   if (snipped.length < messages.length && fits(snipped)) return snipped
   const pruned = pruneBeyondHalf(snipped, maxTokens)
   if (fits(pruned)) return pruned
-  const known = recall?.(conversationOf(pruned))
-  const shorter = known ? putSummary(pruned, known.count, known.summary) : pruned
+  const shorter = useKeptSummary(pruned, recall)
   if (fits(shorter)) return shorter
   const count = countToFold(conversationOf(shorter), maxTokens, isForced ? FORCED_FOLDS : 0)
   const folded = await fold(shorter, count, summarize)
@@ -81,6 +82,11 @@ export function conversationOf(messages: ChatMessage[]): ChatMessage[] {
 
 function pruneBeyondHalf(messages: ChatMessage[], budget: number): ChatMessage[] {
   return pruneOldToolOutputs(messages, PRUNE_PROTECT_TURNS, Math.floor(budget / 2))
+}
+
+function useKeptSummary(messages: ChatMessage[], recall?: RecallSummary): ChatMessage[] {
+  const known = recall?.(conversationOf(messages))
+  return known ? putSummary(messages, known.count, known.summary) : messages
 }
 
 async function fold(messages: ChatMessage[], count: number, summarize?: Summarize): Promise<ChatMessage[]> {
