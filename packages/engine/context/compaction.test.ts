@@ -129,6 +129,12 @@ test.each<[what: string, Summarize, summary: string]>([
   },
 )
 
+test('a reported overflow of short messages folds enough for the next ones to fit', async () => {
+  const messages = chat(40, 10)
+  const [, ...rest] = await compressIfNeeded(messages, 1000, undefined, 1001)
+  expect(estimateMessages(rest)).toBeLessThan(estimateMessages(messages) * 0.76)
+})
+
 test.each([
   ['is used again in a chat that nearly fills the window', 1000, 4],
   ['does not stand in for a chat that fits well', 2000, 16],

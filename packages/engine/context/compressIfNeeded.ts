@@ -108,7 +108,8 @@ function putSummary(messages: ChatMessage[], count: number, summary?: string): C
 function countToFold(conversation: ChatMessage[], maxTokens: number, minSegments: number): number {
   const lastRequest = conversation.findLastIndex(({ role }) => role === 'user')
   let remaining = estimateMessages(conversation)
-  const target = remaining > maxTokens ? maxTokens * SHARE_AFTER_FOLD : maxTokens
+  if (remaining <= maxTokens && minSegments === 0) return 0
+  const target = Math.min(remaining, maxTokens) * SHARE_AFTER_FOLD
   let segments = 0
   let count = 0
   for (let index = 0; index < lastRequest && (remaining > target || segments < minSegments); index++) {
