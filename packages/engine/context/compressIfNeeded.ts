@@ -27,8 +27,8 @@ const MEMORY_OMITTED = '[长期记忆部分已省略（上下文高压下截断�
  * the user messages that stay are never touched.
  *
  * `actualTokens` is the input that the service reported for the last request: above the budget it forces a fold,
- * whatever the estimate says. Between `proactiveBudget` and the budget, only snipping and pruning are done, and the
- * summary that `recall` still knows is used; a new one is written only above the budget.
+ * whatever the estimate says. Between `proactiveBudget` and the budget, only snipping and pruning are done, and until
+ * the service has counted, the summary that `recall` still knows is used. A new one is written only above the budget.
  */
 export async function compressIfNeeded(
   messages: ChatMessage[],
@@ -43,8 +43,8 @@ export async function compressIfNeeded(
   if (estimate <= maxTokens && !isForced) {
     if (estimate <= proactiveBudget) return messages
     const lighter = pruneBeyondHalf(snipLowValueMessages(messages), proactiveBudget)
-    // The service may have found this chat too long before: it also counts the tools, and counts better.
-    const shorter = useKeptSummary(lighter, recall)
+    // The service also counts the tools, and counts better: it may have found this chat too long in an earlier run.
+    const shorter = actualTokens ? lighter : useKeptSummary(lighter, recall)
     return estimateMessages(shorter) < estimate ? shorter : messages
   }
 
