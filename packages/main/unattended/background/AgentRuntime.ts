@@ -48,6 +48,8 @@ export class AgentRuntime {
   displayMessages: DisplayMessage[]
   /** What the model has seen, from which the next turn goes on. */
   history: ChatMessage[] = []
+  /** What it has said since the latest of those messages. */
+  halfAnswer = ''
   /** Settles when the running turn has ended and cleared up; absent between turns. */
   turn: Promise<void> | undefined
   /** Its chat was deleted: nothing of it may be written any more. */
@@ -77,6 +79,7 @@ export class AgentRuntime {
   /** Without a text the conversation already ends with the user's request. */
   beginTurn(userText?: string): void {
     this.#stopping = new AbortController()
+    this.halfAnswer = ''
     if (userText) {
       this.history.push({ role: 'user', content: userText })
       this.displayMessages.push({ id: newMessageId(), role: 'user', content: userText })

@@ -84,6 +84,7 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     agentMode: agentModeOf(runtime),
     notes: `\n\n${copy ? copyNote(projectPath) : READ_ONLY_NOTE}`,
     endsWithPlan: !copy,
+    onHistoryMessage: () => void (runtime.halfAnswer = ''),
     signal,
     tracker,
     toolPolicy: toolPolicyFor(mode),
@@ -93,6 +94,7 @@ async function work(runtime: AgentRuntime): Promise<Work> {
       ...(record.local && { customVision: runsOn.localProvider }),
     },
   })
+  if (runtime.halfAnswer.trim()) history.push({ role: 'assistant', content: runtime.halfAnswer })
   runtime.history = history
   // The plan that the user has approved is the answer, but a submitted one was not streamed.
   const plan = copy ? undefined : planStore.getPlan(sessionId)?.planText
