@@ -246,6 +246,18 @@ test('a run that plans and reads ends with its approved plan, and nobody tells i
   expect(JSON.stringify(requests[1]?.body.messages)).not.toMatch(/active-plan|计划已批准/)
 })
 
+test('of a plan that the user has commented on and then rejected, the chat keeps the latest form', async () => {
+  const { start } = await setUp([{ say: '1. Add a hook' }, { say: '1. Add a lamp' }])
+  const id = await start({ mode: 'plan' })
+  for (const action of ['feedback', 'reject']) {
+    await until(id, 'needs_input')
+    await must(ask('agents:resolve', { ...id, action }))
+  }
+  await until(id, 'stopped')
+  const chat = await ask('ai:loadSession', id)
+  expect(chat?.messages.at(-1)?.content).toBe('1. Add a lamp')
+})
+
 test("a run's own credits end it, and what it has changed waits for review", async () => {
   const { start, copies } = await setUp([])
   ;(await accountService(CHANGES)).signIn()

@@ -20,14 +20,14 @@ const NO_TEXT = { kind: 'stream', content: '', done: false } as const
 export function userOfRun(runtime: AgentRuntime): Pick<Turn, 'event' | 'user' | 'onChunk' | 'onCallStart'> {
   const { record, signal } = runtime
   let planPayload: PlanEvent | undefined
-  /** The half answer is of a call that failed, and stands until another has said something. */
+  /** The half answer is of a call that failed, or was put to the user as a plan. It stands until another says something. */
   let isVoid = false
 
   function send(...[channel, payload]: RunEvent): void {
     // A tool that ignored the stop may still speak when the next turn has begun.
     if (signal !== runtime.signal) return
     if (channel === 'ai:onAgentStream') runtime.hear({ kind: 'stream', ...payload })
-    if ('restart' in payload) isVoid = true
+    if ('restart' in payload || channel === 'ai:plan') isVoid = true
     if (channel === 'ai:toolStep') {
       runtime.hear({ kind: 'step', ...payload })
       if (payload.status === 'done') runtime.appendOutput(`\n\n${lineOf(payload)}`)
