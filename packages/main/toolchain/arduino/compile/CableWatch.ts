@@ -8,14 +8,12 @@ import { statOf } from '@larkspan/system/lookAround.ts'
 const CHECK_MS = 1000
 /** A bootloader may come up on another port than the chosen one. Only a port that is a file can be watched. */
 const PORT_IN_USE = /Using port\s*: (\/.*\S)/i
-/** Of a port, not of a programmer on USB. For a Mega, avrdude then reads for ever, too. */
-export const DENIED = /tty.*Permission denied/
 
 export class CableWatch {
   readonly #pulled = new AbortController()
   #timer: NodeJS.Timeout | undefined
 
-  /** Aborts when there is no port to talk to any more. */
+  /** Aborts when the cable has been pulled. */
   get signal(): AbortSignal {
     return this.#pulled.signal
   }
@@ -25,7 +23,6 @@ export class CableWatch {
     const port = PORT_IN_USE.exec(line)?.[1]
     if (port) this.#watch(port)
     else if (/avrdude done/i.test(line)) this.stop()
-    else if (DENIED.test(line)) this.#pulled.abort()
   }
 
   stop(): void {

@@ -11,7 +11,7 @@ import { say } from '../../../base/say.ts'
 import { runCli } from '../cli/runCli.ts'
 import { adviseOnSilence } from './adviseOnSilence.ts'
 import { cancelledBuild, failedBuild, generalError } from './buildResults.ts'
-import { CableWatch, DENIED } from './CableWatch.ts'
+import { CableWatch } from './CableWatch.ts'
 import { whyUploadFailed } from './whyUploadFailed.ts'
 
 /** Without a sign from the uploader. */
@@ -78,8 +78,7 @@ export async function uploadFirmware(
   if (signal.aborted) return cancelledBuild(outputLines)
   // On Linux only the members of a group may use a port. bossac then says no more than that it finds no board.
   const refusal = programmer ? undefined : await access(port, constants.W_OK).catch(fieldsOf)
-  if (refusal?.code === 'EACCES' || DENIED.test(output))
-    return failedBuild(say('serial.noRights', { port }), outputLines)
+  if (refusal?.code === 'EACCES') return failedBuild(say('serial.noRights', { port }), outputLines)
   if (run.ok) {
     const reason = whyUploadFailed(output) || `exit ${run.code}`
     const advice = await adviseOnSilence(reason, fqbn)
