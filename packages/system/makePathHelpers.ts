@@ -19,8 +19,6 @@ export function makePathHelpers(workspace: string, rootName = '') {
   function resolveWithin(written: string, followedPart: (path: string) => string): string {
     if (written.length > MAX_PATH_CHARS) throw new Error('Access denied: path too long')
     const tidy = withoutRootName(written.trim().replace(/\s*[\\/][\s\\/]*/g, sep))
-      // Models write an "ü" as one character, where macOS's Finder has stored two.
-      .replace(root.normalize(), () => root)
     const path = withoutWrongPrefix(tidy) ?? resolve(root, tidy)
     if (!within(root, path)) throw new Error(`Access denied: path outside workspace (${written})`)
     assertNoSymlinkEscape(root, followedPart(path))

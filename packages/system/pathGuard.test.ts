@@ -74,8 +74,3 @@ test("a model's paths are tidied, repaired and kept inside", () => {
     undefined,
   ])
 })
-
-test('a model finds a workspace whose "ü" is stored as two characters, though it writes one', () => {
-  const root = join(tempFolder({ 'Gru\u0308n/a.h': '' }), 'Gru\u0308n')
-  expect(makePathHelpers(root).resolvePath(join(root, 'a.h').normalize())).toBe(join(root, 'a.h'))
-})
