@@ -9,8 +9,8 @@ export const serialMessages = {
   'ai.progress.serialLogOpened': ['串口 {port} 日志已开启', 'Serial log for {port} opened'],
   'serial.inUse': ['另一个程序正在使用 {port}', 'Another program is using {port}'],
   'serial.noRights': [
-    '当前用户无权使用 {port}。请在终端运行「sudo usermod -aG dialout $USER」（Arch Linux 上用 uucp 代替 dialout）。重启电脑后生效。',
-    'You may not use {port} yet. Run “sudo usermod -aG dialout $USER” in a terminal (on Arch Linux with uucp in place of dialout). It takes effect once the computer has restarted.',
+    '当前用户无权使用 {port}。请在终端运行「sudo usermod -aG dialout $USER」（Arch Linux 上用 uucp），然后重启电脑。',
+    'You may not use {port} yet. In a terminal, run “sudo usermod -aG dialout $USER” (Arch Linux: uucp), then restart the computer.',
   ],
   'serial.lent': [
     '串口 {port} 正在烧录，请稍后再连接',

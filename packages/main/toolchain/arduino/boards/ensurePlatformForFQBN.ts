@@ -45,7 +45,7 @@ export async function ensurePlatformForFQBN(
       hasIndex(ARDUINO_INDEX) && say('arduinoCli.core.unknown', { id }),
       urls && say('arduinoCli.core.noIndex', { id, urls }),
     ]
-    result = hasArrived ? await install() : { ok: false, error: reasons.filter(Boolean).join('\n') }
+    result = hasArrived ? await install() : { ok: false, error: reasons.filter(Boolean).join(' ') }
   }
   if (result.ok) await announcePlatform(id)
   return result
