@@ -256,6 +256,7 @@ test('of a plan that the user has commented on and then rejected, the chat keeps
   await until(id, 'stopped')
   const chat = await ask('ai:loadSession', id)
   expect(chat?.messages.at(-1)?.content).toBe('1. Add a lamp')
+  expect(chat?.plan).toBeNull()
 })
 
 test("a run's own credits end it, and what it has changed waits for review", async () => {

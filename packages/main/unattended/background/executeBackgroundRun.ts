@@ -143,6 +143,7 @@ const agentModeOf = ({ record: { mode } }: AgentRuntime) => (mode === 'write' ? 
 async function saveSession(runtime: AgentRuntime, projectType: string | null): Promise<void> {
   if (runtime.isDeleted) return
   const { sessionId: id, title, modelId, projectPath } = runtime.record
+  const plan = planStore.getPlan(id)
   try {
     await saveChatSession({
       id,
@@ -152,7 +153,8 @@ async function saveSession(runtime: AgentRuntime, projectType: string | null): P
       modelId,
       projectPath: projectPath || null,
       projectType,
-      plan: planStore.getPlan(id),
+      // The chat would take a rejected one for approved.
+      plan: plan?.status === 'rejected' ? null : plan,
       timestamp: Date.now(),
     })
   } catch (error) {
