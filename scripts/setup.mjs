@@ -11,6 +11,7 @@ import { ownPrograms, projectNode, root } from './places.mjs'
 /** What there is to install, each package named by a program, library or file that it brings. */
 const TOOLS = {
   'libatomic.so.1': 'libatomic1', // which the program's own Node.js needs
+  ps: 'procps', // which finds what a stopped command has started
   git: 'git',
   clangd: 'clangd',
   'avr-gcc': 'gcc-avr',
