@@ -9,6 +9,7 @@ import { list, record, text } from '@larkspan/core/json/checks.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { isOnNetwork } from '@larkspan/system/networkPaths.ts'
+import { areSpeltAlike } from '@larkspan/system/pathGuard.ts'
 import { userFolder } from '@larkspan/system/userFolder.ts'
 import { withBudget } from '@larkspan/system/withBudget.ts'
 import type { FileFilter } from '../types.ts'
@@ -155,11 +156,8 @@ function withoutQuotes(name: string): string {
   return path && isAbsolute(path) ? path : name
 }
 
-/**
- * Where letter case does not count, or the form of an umlaut, a path that was typed would make a second project of one
- * folder. A link stays one.
- */
+/** A path that was typed in another spelling would make a second project of one folder. A link stays one. */
 async function speltAsOnDisk(path: string): Promise<string> {
   const real = await realpath(path).catch(() => path)
-  return real.normalize().toLowerCase() === path.normalize().toLowerCase() ? real : path
+  return areSpeltAlike(real, path) ? real : path
 }
