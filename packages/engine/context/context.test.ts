@@ -46,7 +46,7 @@ test("the page's record of a turn does not reach the model, and earlier reasonin
     ...said,
     workLog: [],
     usage: {},
-    thinkingBlocks: [],
+    attached: [],
     reasoning_content: 'Hmm',
   })
   expect(toModelMessages([shown, 'hi'])).toStrictEqual([said, { role: 'user', content: 'hi' }])
