@@ -139,7 +139,7 @@ test('Anthropic may cache the tools and the first system text', async () => {
   )
   const cache_control = { type: 'ephemeral' }
   expect(requests[0]?.body).toEqual({
-    model: 'claude-sonnet-5',
+    model: 'claude-sonnet-5-6',
     max_tokens: 128_000,
     stream: true,
     messages: [user('hi')],
