@@ -31,7 +31,8 @@ export function listMcpTools(): ToolDef[] {
       .map(({ name, description, inputSchema }) => ({
         name: qualify(config.name, name),
         description: `[MCP ${config.name}] ${description || name}`,
-        parameters: sanitizeMcpInputSchema(inputSchema),
+        // OpenAI refuses every request with a tool that names none.
+        parameters: { properties: {}, ...sanitizeMcpInputSchema(inputSchema) },
         concurrencySafe: isApprovedReader(config, name),
       })),
   )
