@@ -38,7 +38,7 @@ export interface AgentRunnerOptions {
   checkHallucination(text: string, calledTools: ReadonlySet<string>): string | null | undefined
 
   toolDefs: ToolDef[]
-  /** Offered in place of `toolDefs` once a plan is approved. */
+  /** Offered in place of `toolDefs` once a plan is approved, unless they are too many for a request. */
   allToolDefs?: ToolDef[]
   /** What it throws becomes a failed result. */
   executeTool(name: string, args: Fields, event: AgentEventTarget): Promise<ToolCallResult>

@@ -16,6 +16,9 @@ import type { Run, Submission } from './Run.ts'
 import { send, sendContinue, sendPlan } from './report.ts'
 import { untilAnswered } from './stop.ts'
 
+/** OpenAI refuses a request with more. */
+const MAX_OFFERED = 128
+
 /**
  * The plan in a reply: a call of `submit_plan` in any mode, or a plain text while no plan is approved. A text without a
  * single step answers the user. The plan that it is about, if any, waits for approval again.
@@ -36,7 +39,7 @@ export function findPlan(run: Run, { content, toolCalls = [] }: AIToolChatRespon
 
 /** An approval and a wish for changes both lead to another turn; anything else ends the run. */
 export async function seekPlanApproval(run: Run, submission: Submission): Promise<RunResult | undefined> {
-  const { sessionId, allToolDefs, toolDefs } = run.options
+  const { sessionId, allToolDefs } = run.options
   // As plain text, so that no tool result is owed.
   run.msgs.push({ role: 'assistant', content: submission.answer ?? submission.text })
   const { action, feedback, mode } = await putToUser(run, submission)
@@ -60,7 +63,7 @@ export async function seekPlanApproval(run: Run, submission: Submission): Promis
   if (sessionId) planStore.approvePlan(sessionId)
   run.planApproved = true
   run.discussedPlan = undefined
-  run.activeToolDefs = allToolDefs ?? toolDefs
+  if (allToolDefs && allToolDefs.length <= MAX_OFFERED) run.activeToolDefs = allToolDefs
   run.currentMode = mode === 'auto' ? 'auto' : 'default'
   run.msgs.push({ role: 'user', content: planNotes.approved + notes })
   sendContinue(run)

@@ -79,6 +79,16 @@ inBothProtocols((play) => {
     expect([run.result.outcome, run.injections]).toEqual(['answered', []])
   })
 
+  test('an approved plan adds no tools where all together are more than OpenAI takes', async () => {
+    const run = await play([{ say: '- Wire pin 9' }, done], {
+      agentMode: 'plan',
+      isPlanMode: true,
+      allToolDefs: Array.from({ length: 129 }, () => TOOL_DEFS[0]!),
+      awaitPlanApproval: async () => ({ action: 'approve' }),
+    })
+    expect(run.calls.map(({ tools }) => tools.length)).toEqual([TOOL_DEFS.length, TOOL_DEFS.length])
+  })
+
   test('in plan mode a question gets its answer, and an earlier list is only to be submitted again', async () => {
     const answer = '3.3 V, from the regulator.\nWhich sensor do you have?'
     const awaitPlanApproval = async (): Promise<PlanDecision> => ({ action: 'approve' })
