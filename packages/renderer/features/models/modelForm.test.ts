@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest'
+import { EMPTY_FORM, modelOf } from './modelForm.ts'
+
+vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
+
+test.each([
+  ['localhost：11434、v1/', 'http://localhost:11434/v1'],
+  ['[::1]:8080', 'http://[::1]:8080'],
+  ['192.168.1.20:1234/v1', 'http://192.168.1.20:1234/v1'],
+  ['nas.local:1234/v1', 'http://nas.local:1234/v1'],
+  ['api.example.com:8443/v1', 'https://api.example.com:8443/v1'],
+  ['api。example。com/v1/chat/completions', 'https://api.example.com/v1'],
+  ['http://example.com/v1beta/openai//', 'http://example.com/v1beta/openai'],
+  ['https://example.com/completions', 'https://example.com/completions'],
+])('the address "%s" is %s', (typed, baseURL) => {
+  expect(modelOf({ ...EMPTY_FORM, baseURL: typed })).toMatchObject({ baseURL })
+})
