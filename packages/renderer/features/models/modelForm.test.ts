@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { EMPTY_FORM, modelOf } from './modelForm.ts'
+import { EMPTY_FORM, modelDisplayName, modelOf } from './modelForm.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -14,4 +14,13 @@ test.each([
   ['https://example.com/completions', 'https://example.com/completions'],
 ])('the address "%s" is %s', (typed, baseURL) => {
   expect(modelOf({ ...EMPTY_FORM, baseURL: typed })).toMatchObject({ baseURL })
+})
+
+test.each([
+  ['claude-sonnet-5-6', 'Claude Sonnet 5.6'],
+  ['doubao-seed-2-1-lite-260915', 'Doubao Seed 2.1 Lite 260915'],
+  ['moonshot/kimi-k2', 'Moonshot Kimi K2'],
+  ['gpt-4-1106-preview', 'Gpt 4 1106 Preview'],
+])('the model %s is called %s', (id, name) => {
+  expect(modelDisplayName(id)).toBe(name)
 })

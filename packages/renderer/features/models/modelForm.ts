@@ -69,8 +69,9 @@ export function problemOf({
   return !apiKey && needsKey(baseURL) ? 'ai.custom.err.key' : undefined
 }
 
-/** "qwen3-coder-plus" reads "Qwen3 Coder Plus". */
+/** "claude-sonnet-5-6" reads "Claude Sonnet 5.6". */
 export function modelDisplayName(id: string): string {
-  const words = id.split(/[-/]/).map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+  const dotted = id.replace(/(?<=-\d)-(?=\d(?:-|$))/, '.')
+  const words = dotted.split(/[-/]/).map((word) => word.charAt(0).toUpperCase() + word.slice(1))
   return MODEL_LABELS[id] ?? words.join(' ')
 }
