@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { EMPTY_FORM, modelDisplayName, modelOf } from './modelForm.ts'
+import { EMPTY_FORM, modelDisplayName, modelOf, OTHER, problemOf } from './modelForm.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 
@@ -23,4 +23,15 @@ test.each([
   ['gpt-4-1106-preview', 'Gpt 4 1106 Preview'],
 ])('the model %s is called %s', (id, name) => {
   expect(modelDisplayName(id)).toBe(name)
+})
+
+test.each([
+  ['example.com', 'key', undefined],
+  ['exam ple.com', 'key', 'ai.custom.err.baseUrl'],
+  ['example.com', '密钥：key', 'ai.custom.err.invalidKey'],
+  ['example.com', '', 'ai.custom.err.key'],
+  ['localhost:1234', '', undefined],
+])('of the address "%s" with the key "%s", %s is said without asking it', (baseURL, apiKey, problem) => {
+  const form = { ...EMPTY_FORM, provider: OTHER, choice: 'm', baseURL, apiKey }
+  expect(problemOf(modelOf(form))).toBe(problem)
 })
