@@ -27,7 +27,7 @@ test.each([
 
 test.each([
   ['example.com', 'key', undefined],
-  ['exam ple.com', 'key', 'ai.custom.err.baseUrl'],
+  ['', 'key', 'ai.custom.err.baseUrl'],
   ['example.com', '密钥：key', 'ai.custom.err.invalidKey'],
   ['example.com', '', 'ai.custom.err.key'],
   ['localhost:1234', '', undefined],

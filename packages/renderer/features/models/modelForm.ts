@@ -65,7 +65,7 @@ export function problemOf({
   baseURL,
 }: Omit<CustomModel, 'id'>): AppTextKey | undefined {
   if (!model) return 'ai.custom.err.modelId'
-  if (provider === 'custom' && !URL.canParse(baseURL)) return 'ai.custom.err.baseUrl'
+  if (provider === 'custom' && !baseURL) return 'ai.custom.err.baseUrl'
   // What no request can carry, such as a Chinese comma or words that were copied with the key.
   if (/[^ -ÿ]/.test(apiKey)) return 'ai.custom.err.invalidKey'
   return !apiKey && needsKey(baseURL) ? 'ai.custom.err.key' : undefined
