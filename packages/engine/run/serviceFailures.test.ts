@@ -21,6 +21,7 @@ const limited = (seconds: number) => ({
 })
 const overloaded = { status: 503, error: 'Overloaded' }
 const filtered = { status: 400, error: 'Content filter' }
+const malformed = { status: 400, error: "Failed to call a function. See 'failed_generation'." }
 const thrice = (reply: Reply): Reply[] => [reply, reply, reply]
 const oneTurn = { maxTurns: 1 }
 
@@ -77,6 +78,14 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
     'refused',
     /^I may not\.\n\n[^{]*Content filter/,
     [0],
+  ],
+  ['a call that the service cannot read', [malformed, fine], 'answered', /^Fine/, [1500]],
+  [
+    'calls that it can never read',
+    [...thrice(malformed), fine],
+    'refused',
+    /^Fine\.\n\n.*failed_generation/,
+    [1500, 3000, 0],
   ],
   [
     'a call refused twice',
