@@ -79,6 +79,20 @@ test.each<[Quirk, refused: number, tools?: ToolDef[]]>([
   expect(server.requests.filter(({ refusal }) => refusal)).toHaveLength(refused)
 })
 
+test.each<[requests: number, status: number, error: string]>([
+  [1, 520, 'Web server is returning an unknown error. Our messages tell more.'],
+  [1, 501, 'Not implemented'],
+  [1, 400, 'messages.2.content.0: unexpected `tool_use_id` found in `tool_result`'],
+  [1, 400, 'messages[0]: unknown variant `image_url`, expected `text`'],
+  [3, 404, 'This is not a chat model'],
+])('%i requests are enough to learn nothing from %i %s', async (requests, status, error) => {
+  await using server = await startModelServer(() => ({ status, error }))
+  const provider = createAIProvider({ type: 'custom', model: 'm', baseURL: server.url })
+  const answer: ChatMessage = { role: 'assistant', content: 'One.', reasoning_content: 'Hm' }
+  await expect(provider.streamChatWithTools([...CHAT, answer], TOOLS, () => {})).rejects.toThrow(error)
+  expect(server.requests).toHaveLength(requests)
+})
+
 test.each([
   [404, 'Not Found'],
   [500, 'not implemented'],
