@@ -93,6 +93,16 @@ test.each<[requests: number, status: number, error: string]>([
   expect(server.requests).toHaveLength(requests)
 })
 
+test('a rate limit leaves in place what a refusal has taught just before', async () => {
+  const replies = [{ status: 429, error: 'Rate limit reached' }, { say: 'ok' }]
+  await using server = await startModelServer(replies, { quirk: 'openai' })
+  const provider = createAIProvider({ type: 'custom', model: 'm', baseURL: server.url })
+  const ask = () => provider.streamChatWithTools(CHAT, TOOLS, () => {})
+  await expect(ask()).rejects.toThrow('Rate limit')
+  await ask()
+  expect(server.requests.map(({ protocol }) => protocol)).toEqual(['openai', 'responses', 'responses'])
+})
+
 test.each([
   [404, 'Not Found'],
   [500, 'not implemented'],
