@@ -1,6 +1,7 @@
 /** The one HTTP request of the package, and its failure. */
 
-const MAX_ERROR_PAGE_CHARS = 64 * 1024
+/** What a refusal means is searched for with patterns that take a second for four times as much. */
+const MAX_ERROR_PAGE_CHARS = 16 * 1024
 const MAX_ERROR_PAGE_MS = 10_000
 
 /** `JSON.stringify` writes a surrogate as an escape only when it stands alone. */
@@ -40,7 +41,7 @@ export async function readErrorPage({ body }: Response): Promise<string> {
   }
   clearTimeout(timer)
   void stop()
-  return text
+  return text.slice(0, MAX_ERROR_PAGE_CHARS)
 }
 
 /** Half an emoji in one old message would have every later request refused. */
