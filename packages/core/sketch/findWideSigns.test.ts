@@ -7,6 +7,7 @@ test.each([
   ['print(“你好，世界”)；print（‘a’）', `"";('')`],
   ['"（\\"；" // ；\n/* 、\n。 */ \'；\'；', ';'],
   ['#error 请安装，再编译\n，', ','],
+  ['R"html(<p id="a">\n好，——)html"；', ';'],
   ['"unfinished；\n；', ';'],
 ])('in %j the code needs %s', (code, signs) => {
   expect(
