@@ -48,8 +48,9 @@ async function renderDiagramBlock(block: HTMLElement): Promise<void> {
     block.innerHTML = `${head}<div class="ai-mermaid-body">${svg}</div>`
     const { style } = block.querySelector('svg')!
     style.setProperty('--full-width', style.maxWidth)
-    // In a browser's tab the workbench would give way to the page.
+    // In a browser's tab the workbench would give way to the page. "#" would open a second one, which takes over.
     for (const link of block.querySelectorAll('a')) link.setAttribute('target', '_blank')
+    for (const link of block.querySelectorAll('a[href="#"]')) link.removeAttribute('href')
     block.dataset.mermaidState = 'done'
   } catch {
     block.innerHTML =
