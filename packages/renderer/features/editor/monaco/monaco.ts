@@ -5,7 +5,7 @@ import CssWorker from 'monaco-editor/language/css/css.worker?worker'
 import HtmlWorker from 'monaco-editor/language/html/html.worker?worker'
 import JsonWorker from 'monaco-editor/language/json/json.worker?worker'
 import ScriptWorker from 'monaco-editor/language/typescript/ts.worker?worker'
-import { arduinoConfiguration, arduinoTokens, codeWords } from './arduinoLanguage.ts'
+import { arduinoConfiguration, arduinoTokens, codeWords, noteWords } from './arduinoLanguage.ts'
 import { themes } from './themes.ts'
 
 export { monaco }
@@ -39,4 +39,6 @@ monaco.languages.setMonarchTokensProvider('arduino-cpp', arduinoTokens)
 monaco.languages.setLanguageConfiguration('arduino-cpp', arduinoConfiguration)
 for (const language of ['arduino-cpp', 'cpp', 'c'])
   monaco.languages.setLanguageConfiguration(language, { wordPattern: codeWords })
+for (const language of ['markdown', 'plaintext'])
+  monaco.languages.setLanguageConfiguration(language, { wordPattern: noteWords })
 for (const [name, theme] of Object.entries(themes)) monaco.editor.defineTheme(name, theme)
