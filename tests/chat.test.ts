@@ -207,7 +207,8 @@ test('a wrong key and a stream that keeps breaking end in a card, and Retry work
       wire: trouble && { breakOff: { afterPieces: 2, how: 'drop' } },
     }
   })
-  await say(page, 'Which pin?')
+  await say(page, 'Which **pin**?')
+  await chat.getByText('pin', { exact: true }).waitFor()
   await chat
     .getByRole('alert')
     .getByText(/^AUTH$/)
