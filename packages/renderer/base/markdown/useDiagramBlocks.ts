@@ -50,7 +50,7 @@ async function renderDiagramBlock(block: HTMLElement): Promise<void> {
     style.setProperty('--full-width', style.maxWidth)
     // In a browser's tab the workbench would give way to the page. "#" would open a second one, which takes over.
     for (const link of block.querySelectorAll('a')) link.setAttribute('target', '_blank')
-    for (const link of block.querySelectorAll('a[href="#"]')) link.removeAttribute('href')
+    for (const link of block.querySelectorAll('a[href^="#"]')) link.removeAttribute('href')
     block.dataset.mermaidState = 'done'
   } catch {
     block.innerHTML =
