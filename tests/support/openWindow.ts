@@ -7,11 +7,11 @@ import { attachToWindow, Display } from './Display.ts'
 import { Home } from './Home.ts'
 import { Program } from './Program.ts'
 
-export async function openWindow({ hasTray = false } = {}) {
+export async function openWindow({ hasTray = false, env = {} as NodeJS.ProcessEnv } = {}) {
   const [home, display] = [new Home(), await Display.start()]
   if (hasTray) await display.addTrayArea()
   const start = () =>
-    new Program(home, { hasWindow: true, env: { ...display.env, PATH: withFakeOpener(home) } })
+    new Program(home, { hasWindow: true, env: { ...display.env, PATH: withFakeOpener(home), ...env } })
   const program = start()
   onTestFailed(() => console.log(program.output))
   onTestFinished(async () => {
