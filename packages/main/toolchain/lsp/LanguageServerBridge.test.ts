@@ -75,6 +75,7 @@ async function edit(project: string, fqbn = UNO, downloads = {}) {
     heardOf,
     open: (name: string, text: string) =>
       caller.notify('textDocument/didOpen', { textDocument: { ...documentOf(name), text } }),
+    close: (name: string) => caller.notify('textDocument/didClose', { textDocument: documentOf(name) }),
     change(name: string, text: string) {
       published.length = 0
       caller.notify('textDocument/didChange', { textDocument: documentOf(name), contentChanges: [{ text }] })
@@ -259,6 +260,13 @@ test('definitions lead to other tabs and to the core, but to no other file outsi
   expect(await read(uri)).toContain('HardwareSerial Serial')
   expect(await read(uri.replace(/\w+\.\w+$/, 'Print.h'))).toBeNull()
   expect(await read((await definition(0, 14)).uri)).toBeNull()
+
+  editor.open('plain.cpp', 'void pump();\nvoid start() { pump(); }')
+  await editor.errorsOf('plain.cpp').toEqual([])
+  editor.close(MAIN)
+  expect(await editor.ask('definition', 'plain.cpp', 1, 16)).toMatchObject([
+    { uri: pathToUri(join(project, 'pump.ino')) },
+  ])
 })
 
 test("an outline has its own tab's functions once each, and no prototype counts as a reference", async () => {

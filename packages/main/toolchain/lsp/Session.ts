@@ -22,7 +22,7 @@ const OUTLINE = 'textDocument/documentSymbol'
 
 type OnDiagnostics = (byPath: Map<string, Diagnostic[]>) => void
 
-interface OpenSketch {
+interface KnownSketch {
   tabs: string[]
   merged: MergedSketch
 }
@@ -32,7 +32,7 @@ export class Session {
   readonly #database: ProjectDatabase
   readonly #realProjectDir: string
   /** By the path under which clangd knows the merged text: beside the main tab, but on no disk. */
-  #sketches = new Map<string, OpenSketch>()
+  #sketches = new Map<string, KnownSketch>()
 
   constructor(program: string, database: ProjectDatabase, onDiagnostics: OnDiagnostics) {
     this.#database = database
@@ -43,12 +43,13 @@ export class Session {
   /** Makes these the open files. Tabs of a sketch that are not among them are read from disk. */
   show(texts: ReadonlyMap<string, string>): void {
     const documents = new Map([...texts].filter(([path]) => !isInoFile(path)))
-    this.#sketches = new Map()
+    // clangd still leads to those that have been closed.
+    this.#sketches = new Map(this.#sketches)
     for (const path of [...texts.keys()].filter(isInoFile)) {
       const sketchTabs = this.#database.tabs(dirname(path))
       const tabs = sketchTabs.includes(path) ? sketchTabs : [path]
       const mergedPath = `${tabs[0]}.cpp`
-      if (this.#sketches.has(mergedPath)) continue
+      if (documents.has(mergedPath)) continue
       const [main, ...others] = tabs.map((path) => ({
         path,
         text: texts.get(path) ?? textWithin(dirname(path), path) ?? '',
@@ -65,7 +66,9 @@ export class Session {
   /** Asks about an open file, or without one about the whole project. */
   async request(method: string, params: Fields, path?: string): Promise<RpcMessage> {
     const sketches = this.#sketches
-    const [mergedPath, sketch] = [...sketches].find(([, { tabs }]) => path && tabs.includes(path)) ?? []
+    const isAsked = ([mergedPath, { tabs }]: [string, KnownSketch]) =>
+      path && tabs.includes(path) && this.clangd.openPaths.includes(mergedPath)
+    const [mergedPath, sketch] = [...sketches].find(isAsked) ?? []
     const sent = { ...params }
     if (path) sent.textDocument = { uri: pathToUri(mergedPath ?? path) }
     if (path && sketch && params.position)
