@@ -202,10 +202,11 @@ const folders: [what: string, files: Record<string, string>][] = [
   [
     'folder of sketches, libraries and other code',
     {
+      'House/House.ino': `#include <Door.h>\nDoor door{A0};\nvoid setup() { ring(); }\nvoid loop() {}`,
+      'House/set.h': 'template <class V> constexpr void set(V &to, V from) { to = from; }',
       'Portable/library.properties': 'name=Portable',
       'Portable/CMakeLists.txt': 'project(Portable)',
-      'Portable/src/list.cpp': '#include <vector>\nstd::vector<int> list;',
-      'House/House.ino': `#include <Door.h>\nDoor door{A0};\nvoid setup() { ring(); }\nvoid loop() {}`,
+      'Portable/src/list.cpp': '#include <optional>\nstd::optional<int> entry;',
       'House/bell.ino': 'void ring() { digitalWrite(door.pin, HIGH); }',
       'House/pins.h': 'const byte pin = A0;',
       ...library('libraries/Door/'),
