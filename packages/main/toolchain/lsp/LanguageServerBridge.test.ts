@@ -140,6 +140,18 @@ int twice(int value) { twofold(value); return value + PORTB; }
   expect(readdirSync(project).sort()).toEqual(['plain.c', 'pump.ino', 'src', 'unguarded.h', MAIN])
 })
 
+test('nothing is marked in a header that uses what the sketch has above it, as long as it has that', async () => {
+  const text = 'const int pins[] = {LED_PIN, oops};'
+  const sketch = `#include "src/pins.h"\n#include "src/all.h"\n${EMPTY}`
+  const headers = { 'src/pins.h': '#define LED_PIN 3', 'src/all.h': '#include "lamp.h"', 'src/lamp.h': text }
+  const editor = await edit(makeProject({ [MAIN]: sketch, ...headers }))
+  editor.open(MAIN, sketch)
+  editor.open('src/lamp.h', text)
+  await editor.errorsOf('src/lamp.h').toEqual([])
+  editor.change(MAIN, sketch.replace('pins.h', 'none.h'))
+  await editor.errorsOf('src/lamp.h').toHaveLength(2)
+})
+
 test('a library is known once it is included or installed, but not by a name that holds flags; a header once it is saved', async () => {
   const project = makeProject({ [MAIN]: EMPTY, 'pins.h': '' })
   const editor = await edit(project)
