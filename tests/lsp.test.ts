@@ -35,7 +35,8 @@ test('clangd helps with a sketch, and with nothing else', async () => {
   await showFile(page, '浇 水.ino')
   const underlines = () => expect.poll(() => page.locator('.squiggly-error, .squiggly-warning').count())
 
-  // Also after a lost connection, which comes back by itself.
+  // Also after a lost connection, which comes back by itself. The editor's worker would not, so it has to be there.
+  await expect.poll(() => page.workers().length).toBeGreaterThan(0)
   await killBrowserProcesses(page, 'network')
   // The one error is the one that was typed, so all the rest has been found correct.
   await typeAtEnd(page, '#include <Wire.h>\nint wrong = Wire.read() + oops;\n')
