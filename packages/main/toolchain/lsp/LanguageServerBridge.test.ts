@@ -143,7 +143,8 @@ int twice(int value) { twofold(value); return value + PORTB; }
 test('nothing is marked in a header that uses what the sketch has above it, as long as it has that', async () => {
   const text = 'const int pins[] = {LED_PIN, oops};'
   const sketch = `#include "src/pins.h"\n#include "src/all.h"\n${EMPTY}`
-  const headers = { 'src/pins.h': '#define LED_PIN 3', 'src/all.h': '#include "lamp.h"', 'src/lamp.h': text }
+  const all = '// oops\nint twice(int oops) {\n  return oops * 2;\n}\n#include "lamp.h" // "oops"'
+  const headers = { 'src/pins.h': '#define LED_PIN 3', 'src/all.h': all, 'src/lamp.h': text }
   const editor = await edit(makeProject({ [MAIN]: sketch, ...headers }))
   editor.open(MAIN, sketch)
   editor.open('src/lamp.h', text)
