@@ -145,7 +145,10 @@ test('nothing is marked in a header that uses what the sketch has above it, as l
   const sketch = `#include "src/pins.h"\n#include "src/all.h"\n${EMPTY}`
   const all = '// oops\nint twice(int oops) {\n  return oops * 2;\n}\n#include "lamp.h" // "oops"'
   const headers = { 'src/pins.h': '#define LED_PIN 3', 'src/all.h': all, 'src/lamp.h': text }
-  const editor = await edit(makeProject({ [MAIN]: sketch, ...headers }))
+  const other = { 'Other/Other.ino': '#define LED_PIN 4\n#include "lamp.h"', 'Other/lamp.h': text }
+  const editor = await edit(makeProject({ [MAIN]: sketch, ...headers, ...other }))
+  editor.open('Other/lamp.h', text)
+  await editor.errorsOf('Other/lamp.h').toEqual([])
   editor.open(MAIN, sketch)
   editor.open('src/lamp.h', text)
   await editor.errorsOf('src/lamp.h').toEqual([])

@@ -218,7 +218,9 @@ export class ProjectHelp {
         return false
       })
     }
-    return this.database.tabs().some(reaches) && unknown.some((name) => words.has(name))
+    // In a folder of many sketches, the one beside it.
+    const tabs = [dirname(header), this.database.sketchDir].flatMap((folder) => this.database.tabs(folder))
+    return tabs.some(reaches) && unknown.some((name) => words.has(name))
   }
 }
 
