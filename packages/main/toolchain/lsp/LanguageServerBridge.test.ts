@@ -144,7 +144,7 @@ test('nothing is marked in a header that uses what the sketch has above it, as l
   const text = 'const int pins[] = {LED_PIN, oops};'
   const sketch = `#include "src/pins.h"\n#include "src/all.h"\n${EMPTY}`
   const all = '// oops\nint twice(int oops) {\n  return oops * 2;\n}\n#include "lamp.h" // "oops"'
-  const headers = { 'src/pins.h': '#define LED_PIN 3', 'src/all.h': all, 'src/lamp.h': text }
+  const headers = { 'src/pins.h': 'enum {\n  LED_PIN,\n};', 'src/all.h': all, 'src/lamp.h': text }
   const other = { 'Other/Other.ino': '#define LED_PIN 4\n#include "lamp.h"', 'Other/lamp.h': text }
   const editor = await edit(makeProject({ [MAIN]: sketch, ...headers, ...other }))
   editor.open('Other/lamp.h', text)
