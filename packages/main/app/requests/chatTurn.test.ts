@@ -263,8 +263,7 @@ test('a second try leads back to before the first, and an undone plan and readin
     ...EDIT,
     call('write_file', { file_path: 'Blink/new.h', content: '' }),
     call('todo_write', { todos }),
-    { status: 400, error: 'No' },
-    { status: 400, error: 'No' },
+    { status: 401, error: 'No' },
     ...EDIT.slice(0, 1),
     { say: 'Which pin?' },
   ])
