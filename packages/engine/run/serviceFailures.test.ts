@@ -69,6 +69,13 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
   ['a wrong key', [{ status: 401, error: 'No' }], 'failed', /401/, []],
   ['an account without credits', [{ status: 402, error: 'Pay' }], 'failed', /402/, []],
   ['an empty account', [{ status: 400, error: 'Your credit balance is too low' }], 'failed', /too low/, []],
+  [
+    'an account in arrears',
+    [{ status: 400, error: 'Access denied, please make sure your account is in good standing.' }],
+    'failed',
+    /good/,
+    [],
+  ],
   ['a stream that stops once', [broken('close'), fine], 'answered', /^Fine\.$/, [1500]],
   ['a stream that always stops', thrice(broken('close')), 'cut-off', /^Half\n\nAI 响应中断/, [1500, 3000]],
   ['an answer that never fits', thrice(tooLong), 'cut-off', /^PartPartPart\n\nAI 回复被截断/, [1500, 3000]],
