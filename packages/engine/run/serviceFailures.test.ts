@@ -66,6 +66,7 @@ const cases: [what: string, script: Reply[], RunOutcome, content: RegExp, delays
     [1500, 3000],
     { idleTimeoutMs: 300 },
   ],
+  ['a template that refuses the request', [{ status: 500, error: 'Jinja Exception' }], 'failed', /Jinja/, []],
   ['a wrong key', [{ status: 401, error: 'No' }], 'failed', /401/, []],
   ['an account without credits', [{ status: 402, error: 'Pay' }], 'failed', /402/, []],
   ['an empty account', [{ status: 400, error: 'Your credit balance is too low' }], 'failed', /too low/, []],
