@@ -103,6 +103,25 @@ test('an install that fails, or has to ask, once its view was left is told in a 
     ])
 })
 
+test('a library is not installed when the user cancels while its losses are looked for', async () => {
+  const losses = Promise.withResolvers<object>()
+  fakeCore.answer('lib:findLosses', () => losses.promise)
+  fakeCore.answer('lib:cancelInstall', () => {})
+  const posted: HostMessage[] = []
+  const session = new ViewSession(
+    { pluginId: ARDUINO_PLUGIN_ID, viewId: 'x' },
+    (message) => posted.push(message),
+    async () => false,
+  )
+  const invoke = (method: string) =>
+    session.receive({ type: 'host.invoke', id: method, method, args: { name: 'Servo', asksFirst: true } })
+  invoke('library:install')
+  invoke('library:cancelInstall')
+  losses.resolve({ work: [], foreign: [] })
+  await expect.poll(() => posted).toContainEqual(expect.objectContaining({ id: 'library:install', ok: true }))
+  expect(fakeCore.requests.map(({ channel }) => channel)).not.toContain('lib:install')
+})
+
 test('a view that opens hears of the libraries that still wait to be installed', async () => {
   const turn = Promise.withResolvers<void>()
   fakeCore.answer('lib:install', () => turn.promise)

@@ -3,7 +3,7 @@
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { bridge, toolchainAPI } from '../../base/bridge.ts'
-import { installLibrary, installPlatform } from './installs.ts'
+import { cancelLibrary, installLibrary, installPlatform } from './installs.ts'
 
 /** Passed on as they came: the core checks each against its channel. */
 type Args = Record<string, any>
@@ -69,7 +69,7 @@ export const PLUGIN_HOST_METHODS = {
     arduinoOnly,
     (args) => installLibrary(args.name, args.version, args.asksFirst === true),
   ],
-  'library:cancelInstall': [arduinoOnly, (args) => library.cancelInstall(args.name)],
+  'library:cancelInstall': [arduinoOnly, (args) => cancelLibrary(args.name)],
   'library:uninstall': [arduinoOnly, (args) => library.uninstall(args.name)],
 } satisfies Record<string, [Permission, (args: Args) => Promise<unknown>]>
 

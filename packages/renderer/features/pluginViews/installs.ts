@@ -9,6 +9,14 @@ const { core, library } = bridge
 /** Those that were begun and have not ended. While one waits for its turn, no event tells of it. */
 export const librariesUnderWay = new Set<string>()
 
+/** The core knows nothing of an installation before it is known what that would delete. */
+const cancels = new Map<string, () => void>()
+
+export function cancelLibrary(name: string): Promise<unknown> {
+  cancels.get(name)?.()
+  return library.cancelInstall(name)
+}
+
 export async function installPlatform(id: string, version?: string): Promise<void> {
   let complaint: string | undefined
   const stopListening = core.onInstallProgress((event) => {
@@ -29,7 +37,11 @@ export async function installLibrary(
   version: string | undefined,
   asksFirst: boolean,
 ): Promise<LibraryLosses | undefined> {
-  const losses = asksFirst ? await library.findLosses(name, version).catch(ignoreFailure) : undefined
+  const cancelled = Promise.withResolvers<'cancelled'>()
+  cancels.set(name, () => cancelled.resolve('cancelled'))
+  const search = asksFirst ? library.findLosses(name, version).catch(ignoreFailure) : undefined
+  const losses = await Promise.race([search, cancelled.promise])
+  if (losses === 'cancelled') return undefined
   if (losses && losses.work.length + losses.foreign.length > 0) return losses
   let failure: string | undefined
   const stopListening = library.onInstallProgress((event) => {
