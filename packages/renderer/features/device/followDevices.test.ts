@@ -26,8 +26,17 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   expect(getCompileInfo().fullFQBN).toBe('a:b:nano:cpu=new')
   expect(fakeCore.requests.at(-1)).toMatchObject({ channel: 'board:attach', input: { fqbn: 'a:b:nano' } })
 
+  const { openFile, updateFileContent, saveCurrentFile } = editorStore.getState()
+  fakeCore.answer('project:readFile', () => '')
+  fakeCore.answer('project:save', () => undefined)
+  fakeCore.answer('project:listFiles', () => project)
+  openFile('/p/project.yaml', '')
+  updateFileContent('/p/project.yaml', `default_fqbn: ${defaultFqbn}`)
+  await saveCurrentFile()
+  await expect.poll(() => getCompileInfo().fullFQBN).toBe(defaultFqbn)
+
   fakeCore.answer('project:listFiles', () => ({ ...project, defaultFqbn: undefined }))
-  fakeCore.send('ai:fileChanged', { path: '/p/project.yaml', content: '', deleted: true, source: 'user' })
+  fakeCore.send('ai:fileChanged', { path: '/p/project.yaml', content: '', deleted: true })
   await expect.poll(() => getCompileInfo().fqbn).toBe('')
 
   // The agent goes on in a project that the user has left, or that is only just opening.

@@ -4,15 +4,14 @@ import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { splitFQBN } from '@larkspan/core/sketch/splitFQBN.ts'
 import type { BoardName } from '@larkspan/core/types/arduino.ts'
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import type { FileChangedEvent } from '@larkspan/core/types/turn.ts'
 import { bridge } from '../../base/bridge.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
-import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
+import { editorStore, onFileSaved, onProjectSwitch } from '../editor/editorStore.ts'
 import { isSameFile, resolvePath } from '../editor/paths.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { devicePanelStore } from './devicePanelStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
-import { rememberDevice } from './rememberDevice.ts'
+import { isDeviceKept, rememberDevice } from './rememberDevice.ts'
 
 /** In which a project keeps its board and port. */
 const BOARD_FILE = 'project.yaml'
@@ -66,9 +65,9 @@ export function followDevices(): () => void {
     if (stored && folder === openFolder()) takeDefaults(stored)
   }
 
-  /** What was undone or restored may hold another choice, or none. */
-  function followFile({ path, source }: FileChangedEvent): void {
-    if (source === 'user' && isSameFile(path, resolvePath(openFolder(), BOARD_FILE))) void takeStored()
+  /** What was saved, undone or written by the agent may hold another choice, or none. */
+  function followFile(path: string): void {
+    if (isDeviceKept() && isSameFile(path, resolvePath(openFolder(), BOARD_FILE))) void takeStored()
   }
 
   /** Projects in which the agent has chosen something while another was open. One may just be opening, as it was before. */
@@ -90,7 +89,8 @@ export function followDevices(): () => void {
     toolchainStore.subscribe(({ resolvedPath }, before) => {
       if (resolvedPath !== before.resolvedPath) askForOptions()
     }),
-    bridge.ai.onFileChanged(followFile),
+    onFileSaved(followFile),
+    bridge.ai.onFileChanged(({ path }) => followFile(path)),
     bridge.board.onListChanged(refreshLists),
     bridge.ai.onBoardChanged((choice) => {
       if (!isOpen(choice)) return

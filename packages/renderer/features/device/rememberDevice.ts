@@ -6,9 +6,12 @@ import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { deviceSelectionStore } from './deviceSelectionStore.ts'
 
+/** In other projects the choices last until the next one opens. */
+export const isDeviceKept = (): boolean => toolchainStore.getState().info?.pluginId === ARDUINO_PLUGIN_ID
+
 export function rememberDevice(): void {
   const path = editorStore.getState().project?.path
-  if (!path || toolchainStore.getState().info?.pluginId !== ARDUINO_PLUGIN_ID) return
+  if (!path || !isDeviceKept()) return
   const { fqbn, port } = deviceSelectionStore.getState().getCompileInfo()
   // A board whose core is still to be installed has only a name, and is remembered when it gets its id.
   bridge.board.attach(path, fqbn.includes(':') ? fqbn : '', port).catch(ignoreFailure)

@@ -307,10 +307,11 @@ export function onTabsWritten(listener: (paths: string[]) => void): () => void {
 }
 
 /** Tells of each save by the page. */
-export function onFileSaved(listener: () => void): () => void {
+export function onFileSaved(listener: (path: string) => void): () => void {
   const { window } = globalThis
-  window?.addEventListener(FILE_SAVED, listener)
-  return () => window?.removeEventListener(FILE_SAVED, listener)
+  const hear = (event: Event) => listener((event as CustomEvent<string>).detail)
+  window?.addEventListener(FILE_SAVED, hear)
+  return () => window?.removeEventListener(FILE_SAVED, hear)
 }
 
 /** Tells a tab what is on disk now. To be run in its turn. */
@@ -438,7 +439,7 @@ async function saveTab(id: string, bringsBack = false, tries = SAVE_TRIES): Prom
     settle(tab.id, tab.content, sent.content)
     changeTab(tab.id, { isMergeTold: false })
   }
-  window.dispatchEvent(new Event(FILE_SAVED))
+  window.dispatchEvent(new CustomEvent(FILE_SAVED, { detail: sent.filePath }))
   return 'saved'
 }
 
