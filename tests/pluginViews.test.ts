@@ -58,9 +58,14 @@ test('a library that the user has copied there is shown, and replaced only when 
   const row = view.getByRole('listitem', { name: 'Debounce' })
   await row.getByText('Installed').waitFor()
 
-  await view.getByRole('searchbox').fill('debounce')
+  const search = view.getByRole('searchbox')
+  await search.fill('debou')
   await row.getByRole('button', { name: 'Install' }).click()
   await row.getByRole('alert').getByText('did not come from the catalogue').waitFor()
+  // The question leaves the keyboard to whoever types.
+  await search.press('End')
+  await search.pressSequentially('nce')
+  expect(await search.inputValue()).toBe('debounce')
   expect(readdirSync(own)).toEqual(['Debounce.h'])
   await row.getByRole('button', { name: 'Replace' }).click()
   await row.getByText('1.1.0 installed').waitFor()

@@ -81,6 +81,11 @@ interface QuestionProps {
   onDismiss(): void
 }
 
+/** The question comes seconds after the press, when the user may be typing elsewhere. */
+function takeFreeKeyboard(button: HTMLButtonElement | null): void {
+  if (document.hasFocus() && document.activeElement === document.body) button?.focus()
+}
+
 function Question({ change, losses: { work, foreign }, onAgree, onDismiss }: QuestionProps) {
   const t = useCatalogText()
   const names = (work.length > 0 ? work : foreign).join(', ')
@@ -92,7 +97,7 @@ function Question({ change, losses: { work, foreign }, onAgree, onDismiss }: Que
       <Button size="sm" variant="danger" onClick={onAgree}>
         {t(`catalog.${change}`)}
       </Button>
-      <Button size="sm" autoFocus onClick={onDismiss}>
+      <Button size="sm" ref={takeFreeKeyboard} onClick={onDismiss}>
         {t('catalog.keep')}
       </Button>
     </div>
