@@ -50,7 +50,14 @@ const PLUGIN: PluginManifest = {
     ],
   },
   settings: [
-    { id: 'net', title: 'Network', settings: [{ key: 'net.mirrors', title: 'Mirrors', type: 'urlArray' }] },
+    {
+      id: 'net',
+      title: 'Network',
+      settings: [
+        { key: 'net.mirrors', title: 'Mirrors', type: 'urlArray' },
+        { key: 'net.delay', title: 'Delay', type: 'number' },
+      ],
+    },
   ],
 }
 
@@ -155,12 +162,13 @@ test('its settings are checked and stored', async () => {
   await page.getByRole('button', { name: tApp('pluginSettings.remove') }).click()
   // What is typed counts without being added first.
   await mirror.fill('https://mirror.test')
+  await page.getByRole('spinbutton', { name: 'Delay' }).pressSequentially('0.05')
   await save.click()
   await page.getByText(tApp('pluginSettings.saved'), { exact: true }).waitFor()
   await page.getByRole('button', { name: 'English', exact: true }).click()
   await page.getByText(tApp('pluginSettings.saved', 'zh-CN'), { exact: true }).waitFor()
   const stored = await page.evaluate(() => roreruzOZI.plugins.getSettings('tiny'))
-  expect(stored).toEqual({ net: { mirrors: ['https://mirror.test'] } })
+  expect(stored).toEqual({ net: { mirrors: ['https://mirror.test'], delay: 0.05 } })
 })
 
 test('a toolchain that is switched off is switched on and bound with the Enter key alone', async () => {

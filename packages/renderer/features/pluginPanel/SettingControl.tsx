@@ -44,7 +44,8 @@ export function SettingControl(props: Props) {
       ariaLabel={title}
       type={type === 'number' || type === 'password' ? type : 'text'}
       placeholder={placeholder}
-      value={text}
+      // As a text, "0.0" would become "0" on its way to "0.05".
+      value={typeof value === 'number' ? value : text}
       onChange={(event) => onChange(read(event.target.value))}
     />
   )
