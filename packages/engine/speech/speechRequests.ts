@@ -40,7 +40,9 @@ export function speechRequestFor(wav: Uint8Array, service: SpeechService): Speec
   if (!custom?.apiKey || !custom.baseURL || !custom.model) return undefined
   const config = {
     ...custom,
-    baseURL: stripTrailingSlash(custom.baseURL),
+    baseURL: stripTrailingSlash(custom.baseURL.trim()),
+    apiKey: custom.apiKey.trim(),
+    model: custom.model.trim(),
     language: custom.language || language,
   }
   checkAddress(config.baseURL, 'serviceAddress', messageLanguage)

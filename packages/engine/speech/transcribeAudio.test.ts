@@ -7,7 +7,7 @@ import { transcribeAudio } from './transcribeAudio.ts'
 const WAV = Buffer.from('RIFF')
 const account = (accountApiBase: string) => ({ accountApiBase, accountToken: 'token' })
 const custom = (baseURL: string, protocol: 'openai' | 'dashscope' = 'openai') => ({
-  custom: { protocol, baseURL: `${baseURL}/`, apiKey: 'key', model: 'asr' },
+  custom: { protocol, baseURL: `${baseURL}/ `, apiKey: ' key ', model: 'asr ' }, // as pasted
   language: 'zh',
 })
 
