@@ -53,7 +53,7 @@ test.each([
   ['src/', '/ws/src/a/b.c', 'src/a/b.c'],
   ['*.py', '/ws/tools/gen.py', 'tools/gen.py'],
   ['src/*.py', '/ws/src/a/b.py', undefined],
-  ['x, ./src/**/*.py', '/ws/src/b.py', 'src/b.py'],
+  ['x, y，./src/**/*.py', '/ws/src/b.py', 'src/b.py'],
   ['main.c', '/ws/domain.c', undefined],
   ['a(1).c', '\\WS\\a(1).c', 'a(1).c'],
   ['Src/', '/ws/src/a.c', undefined],

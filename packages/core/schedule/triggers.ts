@@ -15,6 +15,8 @@ export function matchTrigger(task: Trigger, event: TriggerEvent): TriggerEvent |
   if (task.triggerKind !== event.kind) return undefined
   const pieces = (task.triggerSpec ?? '')
     .split(',')
+    // A Chinese comma may also be part of a file's name.
+    .flatMap((piece) => [piece, ...piece.split('，')])
     .map((piece) => piece.trim())
     .filter(Boolean)
 

@@ -38,7 +38,7 @@ afterEach(() => setProxy('off'))
 test('requests and child processes go through the proxy, this machine’s own do not, and no password shows', async () => {
   const { host, asked } = await startProxy()
   const log = vi.spyOn(console, 'log')
-  await setProxy('manual', `http://me:secret@${host}`, 'a.local,, localhost')
+  await setProxy('manual', `http://me:secret@${host}`, 'a.local，, localhost')
 
   expect(await (await fetch('http://far.invalid/')).text()).toBe('hello')
   await (await fetch(`http://${host}/`)).text()

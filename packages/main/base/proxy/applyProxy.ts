@@ -92,7 +92,7 @@ function composeNoProxy(extra: string): string {
   const hosts = [
     ...LOOPBACK,
     URL.parse(accountBase())?.hostname,
-    ...extra.split(',').map((host) => host.trim()),
+    ...extra.split(/[,，]/).map((host) => host.trim()),
   ]
   return [...new Set(hosts)].filter(Boolean).join(',')
 }

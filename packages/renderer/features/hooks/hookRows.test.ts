@@ -12,7 +12,7 @@ test('whatever was stored is saved again in a sound form', () => {
       failMode: 'block',
       matchTools: ['x'],
     },
-    { event: 'Later', command: ' guard ', args: ' a, ,b ', failMode: 1 },
+    { event: 'Later', command: ' guard ', args: ' a, ,b ', failMode: 1, matchTools: 'x，y' },
     { name: 'no command', command: ' ' },
     null,
   ]
@@ -25,7 +25,7 @@ test('whatever was stored is saved again in a sound form', () => {
       args: ['a', 'b'],
       enabled: true,
       failMode: 'allow',
-      matchTools: [],
+      matchTools: ['x', 'y'],
     },
   ])
 })

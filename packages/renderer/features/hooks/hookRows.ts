@@ -37,7 +37,7 @@ export function hooksOf(rows: HookRow[]): ToolHookConfig[] {
       args: pieces(args),
       enabled,
       failMode,
-      matchTools: pieces(matchTools),
+      matchTools: pieces(matchTools.replaceAll('，', ',')),
     }))
 }
 
