@@ -24,8 +24,15 @@ test('a writing task is made, edited and run; its change is reviewed and applied
   const button = (key: AppTextKey) => dialog.getByRole('button', { name: tApp(key) })
   const field = (key: AppTextKey) => dialog.getByLabel(tApp(key), { exact: true })
   const untilPreviewed = () => dialog.getByText(tApp('schedules.form.cron.next').split('{')[0]!).waitFor()
-  await page.keyboard.press('ControlOrMeta+,')
-  await dialog.getByText(tApp('settings.section.schedule'), { exact: true }).click()
+  async function showPage() {
+    await page.keyboard.press('ControlOrMeta+,')
+    await dialog.getByText(tApp('settings.section.schedule'), { exact: true }).click()
+  }
+  await showPage()
+  await field('schedules.cap.field').fill('50')
+  await page.keyboard.press('Escape')
+  await showPage()
+  expect(await field('schedules.cap.field').inputValue()).toBe('50')
 
   await button('schedules.new').click()
   await page.keyboard.type('Notes')

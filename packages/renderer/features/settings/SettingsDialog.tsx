@@ -22,7 +22,11 @@ export type SettingsPages = Record<Exclude<SectionKey, 'account'>, ComponentType
   account?: ComponentType
 }
 
-const close = () => uiStore.getState().setSettingsOpen(false)
+function close(): void {
+  // Some fields are saved when they are left, and Escape or a click beside the dialog leaves none.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  uiStore.getState().setSettingsOpen(false)
+}
 
 /** Open for as long as it is mounted. Only the sections that have a page are offered. */
 export function SettingsDialog({ pages }: { pages: SettingsPages }) {
