@@ -46,6 +46,10 @@ test('a writing task is made, edited and run; its change is reviewed and applied
   await button('schedules.form.tier.allow').click()
   await button('schedules.form.tier.confirm').click()
   await untilPreviewed()
+  await field('schedules.form.endDate').pressSequentially('01') // and no year
+  await field('schedules.form.name.field').press('Enter')
+  await dialog.getByText(tApp('schedules.check.endDate')).waitFor()
+  await field('schedules.form.endDate').fill('')
   await field('schedules.form.name.field').press('Enter')
 
   await dialog

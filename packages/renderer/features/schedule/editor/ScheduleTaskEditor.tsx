@@ -59,7 +59,9 @@ export function ScheduleTaskEditor({ start }: { start: TaskForm }) {
 
   async function save(event: SubmitEvent) {
     event.preventDefault()
-    const problem = findProblem(form, preview)
+    // A date without its year reads as none.
+    const unfinishedDate = event.currentTarget.querySelector('[type="date"]:invalid')
+    const problem = findProblem(form, preview) ?? (unfinishedDate && 'schedules.check.endDate')
     setError(problem ? t(problem, { ...TOOL_CALLS, error: preview.error }) : '')
     if (problem) return
     setSaving(true)
