@@ -111,9 +111,11 @@ export function McpServerForm() {
 }
 
 function toServer({ type, name, command, args, url, autoApprove }: typeof BLANK): NewServer {
+  // Servers are published with a whole line, such as "npx -y server". The path of a program may have blanks of its own.
+  const [, program = command, more = ''] = /^\s*([\w.-]+)\s(.*)/.exec(command) ?? []
   const target =
     type === 'stdio'
-      ? { command: command.trim().replace(/^"(.*)"$/, '$1'), args: splitArguments(args) }
+      ? { command: program.trim().replace(/^"(.*)"$/, '$1'), args: splitArguments(`${more} ${args}`) }
       : { url: url.trim() }
   return { name: name.trim(), type, ...target, autoApprove }
 }
