@@ -1,7 +1,7 @@
 import { deepMergeObjects } from '@larkspan/core/json/nestedRecords.ts'
 import type { PluginSetting } from '@larkspan/core/types/plugin.ts'
 import { expect, test } from 'vitest'
-import { defaultsOf, expandDottedKeys, findBadAddress, valuesOf } from './settingValues.ts'
+import { defaultsOf, expandDottedKeys, findBadAddress, valuesOf, withEntry } from './settingValues.ts'
 
 const SETTINGS: PluginSetting[] = [
   { key: 'proxy.url', title: 'Proxy', type: 'url' },
@@ -28,3 +28,12 @@ test.each([
 ])('in %j the bad address is that of %s', (values, title) => {
   expect(findBadAddress(SETTINGS, values)?.title).toBe(title)
 })
+
+test.each([
+  [' https://b ', ['https://a', 'https://b']],
+  ['https://b, HTTPS://c,https://a', ['https://a', 'https://b', 'HTTPS://c']],
+  ['https://mirror/https://b?of=c,d', ['https://a', 'https://mirror/https://b?of=c,d']],
+  [' ', ['https://a']],
+])('the list of https://a takes %j as %j', (typed, list) =>
+  expect(withEntry(['https://a'], typed)).toEqual(list),
+)

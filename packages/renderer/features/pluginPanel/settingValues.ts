@@ -17,9 +17,15 @@ export function valuesOf(settings: PluginSetting[], stored: unknown): SettingVal
   )
 }
 
-/** A list of texts with one more, each once. */
+/** Each once. The Arduino IDE keeps several addresses in one line, with commas, and so they are copied. */
 export const withEntry = (list: unknown, typed: string): string[] => [
-  ...new Set([...(Array.isArray(list) ? list.map(String) : []), ...(typed.trim() ? [typed.trim()] : [])]),
+  ...new Set([
+    ...(Array.isArray(list) ? list.map(String) : []),
+    ...typed
+      .trim()
+      .split(/[\s,]+(?=https?:\/\/)/i)
+      .filter(Boolean),
+  ]),
 ]
 
 /** Without a default the field is emptied: a value that is absent would leave the stored one in place. */
