@@ -72,7 +72,7 @@ export function AddModelForm({ form, onChange, onClose }: AddModelFormProps) {
           { value: OTHER, label: t('ai.custom.customProvider') },
         ]}
         value={form.provider || null}
-        onChange={(type) => change(withProvider(form, type, entryOf(type)))}
+        onChange={(type) => type !== form.provider && change(withProvider(form, type, entryOf(type)))}
       />
       {isOwnEndpoint && field('baseURL', 'ai.custom.baseURLPlaceholder')}
       {presets.length > 0 && (
