@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatBackoffSteps, normalizeBackoffSteps, parseBackoffSteps } from './backoff.ts'
 import { applyJitter, previewSlots } from './cronSlots.ts'
+import { normalizeDomains } from './taskRules.ts'
 import { matchTrigger } from './triggers.ts'
 import { validateCron } from './validateCron.ts'
 
@@ -64,4 +65,9 @@ test.each([
   expect(matchTrigger(task, { kind: 'file_change', paths: [path] })).toEqual(
     matched && { kind: 'file_change', paths: [matched] },
   )
+})
+
+test('domains are found in what people paste', () => {
+  const pasted = [' ..Example.COM', 'https://example.com/docs//a', '*.example.org', '*', '']
+  expect(normalizeDomains(pasted)).toEqual(['example.com', 'example.org', '*'])
 })

@@ -16,7 +16,9 @@ export function taskExhausted(task: ScheduledTask, now: number): 'max_runs' | 'e
 
 export const localTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
 
-/** Lower case, without leading dots, each once. */
-export const normalizeDomains = (entries: readonly string[]): string[] => [
-  ...new Set(entries.map((entry) => entry.trim().toLowerCase().replace(/^\.+/, '')).filter(Boolean)),
-]
+/** Lower case, each once, and without what people paste around a domain: "https://", "*." and the path of a page. */
+export function normalizeDomains(entries: readonly string[]): string[] {
+  const around = /^(?:https?:\/\/)?(?:\*?\.+)?|\/.*$/g
+  const domains = entries.map((entry) => entry.trim().toLowerCase().replace(around, ''))
+  return [...new Set(domains.filter(Boolean))]
+}
