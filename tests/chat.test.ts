@@ -299,6 +299,10 @@ test('a picture, a long file, a mention and a skill reach the model', PATIENT, a
 
   await pastePicture('And this?')
   await expect.poll(lastRequest, SOON).toMatch(/And this\?(?!.*And this).*路径: /)
+  await untilAnswered(page, 'Seen.')
+  await page.keyboard.type('Write to @nobody')
+  await page.keyboard.press('Enter')
+  await expect.poll(lastRequest, SOON).toContain('Write to @nobody')
 })
 
 test(
