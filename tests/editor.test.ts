@@ -68,6 +68,20 @@ test('a Makefile is indented by tabs, and Python as the file is', async () => {
   await onDisk('new.py').toBe(`${texts['two.py']}\n  x`)
 })
 
+test('Enter after a whole word begins a line, where longer words are offered', async () => {
+  const { page } = await editProject({ 'a.py': 'import wifi\ni = wifi.password' })
+  await typeAtEnd(page, '')
+  for (const [line, word] of [
+    ['n = i', 'i'],
+    ['pass', 'pass'],
+  ] as const) {
+    await page.keyboard.type(`\n${line}`, { delay: 50 })
+    await page.locator('.suggest-widget .focused').getByText(word, { exact: true }).waitFor()
+  }
+  await page.keyboard.type('\nprint')
+  await expect.poll(() => shownText(page)).toBe('import wifi\ni = wifi.password\nn = i\npass\nprint')
+})
+
 test('a change from outside arrives under the caret, and asks first where there are edits', async () => {
   const { page, folder, onDisk } = await editProject({ 'a.txt': 'A\nB\nC\nD' })
   await moveCaret(page, 3, 2)
