@@ -40,6 +40,10 @@ export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
           lineNumber,
           column,
         )
+        // A new name is the user's own: Enter after `class Pump` would take `PUMP_H`. This is none.
+        const begun = model.getLineContent(lineNumber).slice(0, column - 1)
+        if (/\b(?:class|struct|enum|union|define)\s+\w+$/.test(begun))
+          return { suggestions: [toEditorCompletion({ label: '{' }, word)] }
         const list = await client.request<{ isIncomplete: boolean; items: CompletionItem[] }>(
           'textDocument/completion',
           // Told the character, the server keeps quiet after "a <" and "case 1:".
