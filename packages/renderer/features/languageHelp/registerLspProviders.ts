@@ -40,7 +40,8 @@ export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
           lineNumber,
           column,
         )
-        // A new name is the user's own: Enter after `class Pump` would take `PUMP_H`. This is none.
+        // A new name is the user's own: Enter after `class Pump` would take `PUMP_H`. An entry that fits no name keeps Monaco
+        // from offering words in place of the missing answer.
         const begun = model.getLineContent(lineNumber).slice(0, column - 1)
         if (/\b(?:class|struct|enum|union|define)\s+\w+$/.test(begun))
           return { suggestions: [toEditorCompletion({ label: '{' }, word)] }
