@@ -249,17 +249,24 @@ test('a refused push explains itself and fetches; the next success is no longer 
 test.each([
   ['a detached HEAD', 'a branch is checked out', 'git:push', pushNow, { branch: 'main' }],
   ['open conflicts', 'the last is resolved', 'git:op:continue', continueOp, { entries: [renamed] }],
-])('what was said of %s goes when %s', async (_, __, channel, act, after) => {
-  const entries = [{ ...renamed, unmerged: true }]
-  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), entries } }))
-  fakeCore.answer(channel, () => ({ ok: false, kind: 'detached', error: 'Not now' }))
-  await act()
-  await refresh()
-  expect(state().remoteNotice?.text).toContain('Not now')
-  fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), entries, ...after } }))
-  await refresh()
-  expect(state().remoteNotice).toBeNull()
-})
+])(
+  'what was said of %s goes when %s, and the sides that were picked for them',
+  async (_, __, channel, act, after) => {
+    const entries = [{ ...renamed, unmerged: true }]
+    fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), entries } }))
+    fakeCore.answer(channel, () => ({ ok: false, kind: 'detached', error: 'Not now' }))
+    await act()
+    gitStore.setState({ settled: { 'Pump.ino': { picks: {} } } })
+    await refresh()
+    expect(state()).toMatchObject({
+      remoteNotice: { text: expect.stringContaining('Not now') },
+      settled: { 'Pump.ino': {} },
+    })
+    fakeCore.answer('git:status', () => ({ ok: true, status: { ...emptyGitStatus(), entries, ...after } }))
+    await refresh()
+    expect([state().remoteNotice, state().settled]).toEqual([null, {}])
+  },
+)
 
 test.each([
   ['git:stage', () => stage([renamed])],

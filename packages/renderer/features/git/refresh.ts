@@ -13,9 +13,9 @@ export const refresh = takingTurns(async (update) => {
   if (!queryDir) return
   const answer = await answerOf(bridge.git.status(queryDir))
   const { repo: before } = gitStore.getState()
-  // What the notices say was true of that situation.
+  // What the notices say, and the sides that were picked, belong to that situation.
   if (answer.ok && before && situationOf(answer) !== situationOf(before))
-    update({ error: '', remoteNotice: null })
+    update({ error: '', remoteNotice: null, settled: {} })
   // A restore may have been refused because of it.
   if (answer.ok && before?.pendingOp && !answer.pendingOp) update({ checkpointNotice: null })
   update(answer.ok ? { repo: answer, failure: null } : { repo: null, failure: answer })
