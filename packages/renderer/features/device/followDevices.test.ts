@@ -35,6 +35,13 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   await saveCurrentFile()
   await expect.poll(() => getCompileInfo().fullFQBN).toBe(defaultFqbn)
 
+  // Until its core is there, a board has only a name, which the file cannot keep.
+  const { select } = deviceSelectionStore.getState()
+  select('board', 'Late')
+  fakeCore.send('ai:fileChanged', { path: '/p/project.yaml', content: '' })
+  expect(fakeCore.requests.at(-1)?.channel).not.toBe('project:listFiles')
+  select('board', 'a:b:nano')
+
   fakeCore.answer('project:listFiles', () => ({ ...project, defaultFqbn: undefined }))
   fakeCore.send('ai:fileChanged', { path: '/p/project.yaml', content: '', deleted: true })
   await expect.poll(() => getCompileInfo().fqbn).toBe('')

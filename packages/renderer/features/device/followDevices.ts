@@ -65,9 +65,13 @@ export function followDevices(): () => void {
     if (stored && folder === openFolder()) takeDefaults(stored)
   }
 
-  /** What was saved, undone or written by the agent may hold another choice, or none. */
+  /**
+   * What was saved, undone or written by the agent may hold another choice, or none. A board whose core is still to be
+   * installed has only a name: the file goes on naming the one before it.
+   */
   function followFile(path: string): void {
-    if (isDeviceKept() && isSameFile(path, resolvePath(openFolder(), BOARD_FILE))) void takeStored()
+    const isBoardKept = isDeviceKept() && chosenBoard()?.includes(':') !== false
+    if (isBoardKept && isSameFile(path, resolvePath(openFolder(), BOARD_FILE))) void takeStored()
   }
 
   /** Projects in which the agent has chosen something while another was open. One may just be opening, as it was before. */
