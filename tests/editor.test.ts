@@ -71,7 +71,10 @@ test('a Makefile is indented by tabs, and Python as the file is', async () => {
 })
 
 test('Enter after a whole word begins a line, where longer words are offered', async () => {
-  const { page } = await editProject({ 'a.py': 'import wifi\ni = wifi.password' })
+  const { page } = await editProject({
+    'a.py': 'import wifi\ni = wifi.password',
+    'b.html': '<title>小明的主页</title>\n',
+  })
   await typeAtEnd(page, '')
   for (const [line, word] of [
     ['n = i', 'i'],
@@ -82,6 +85,12 @@ test('Enter after a whole word begins a line, where longer words are offered', a
   }
   await page.keyboard.type('\nprint')
   await expect.poll(() => shownText(page)).toBe('import wifi\ni = wifi.password\nn = i\npass\nprint')
+
+  await showFile(page, 'b.html')
+  await typeAtEnd(page, '小明')
+  await page.locator('.suggest-widget .focused', { hasText: '小明' }).waitFor()
+  await page.keyboard.type('\n<p>')
+  await expect.poll(() => shownText(page)).toContain('\n小明\n')
 })
 
 test('a change from outside arrives under the caret, and asks first where there are edits', async () => {

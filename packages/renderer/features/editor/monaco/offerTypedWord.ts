@@ -10,7 +10,9 @@ export function offerTypedWord(): () => void {
       const { word, startColumn } = model.getWordUntilPosition({ lineNumber, column })
       const count = (text: string) => model.findMatches(text, false, false, true, SEPARATORS, false, 2).length
       const words = new Set<string>()
-      if (count(word) > 1) words.add(word)
+      // Chinese has no blanks: in a web page Enter after "小明" would take "小明的主页", the title.
+      const isProse = model.getLanguageId() === 'html' && /\p{Script=Han}$/u.test(word)
+      if (isProse || count(word) > 1) words.add(word)
       // In a small program these stand only once.
       for (const keyword of ['pass', 'return']) {
         const isLonger = new RegExp(`\\b${keyword}\\w`, 'i').test(model.getValue())
