@@ -7,7 +7,7 @@ import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { enterProject, inTurn } from '../editor/disk.ts'
-import { editorStore } from '../editor/editorStore.ts'
+import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 import { jumpTo } from '../editor/openPath.ts'
 import { takeEditsToRenamed } from './moveTabs.ts'
 
@@ -34,8 +34,9 @@ export async function openRecentProject(path: string): Promise<void> {
 
 async function switchTo(project: ProjectInfo): Promise<void> {
   await inTurn(() => takeEditsToRenamed(project))
-  await editorStore.getState().openProject(project)
-  jumpTo()
+  // With the project itself. Once its unsaved texts are compared with the disk, the user may be writing elsewhere.
+  const stopListening = onProjectSwitch(() => jumpTo())
+  await editorStore.getState().openProject(project).finally(stopListening)
 }
 
 /** A project outside the current workspace can be listed only after the workspace has moved to it. */
