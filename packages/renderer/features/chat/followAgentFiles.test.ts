@@ -52,6 +52,12 @@ test('of many files that the agent writes in a row, each has its tab, and the la
   expect(editorStore.getState().openFiles).toHaveLength(100)
   expect(editorStore.getState().activeFileId).toBe('/w/many/99.h')
   expect(shown.size).toBeLessThan(5)
+
+  for (const n of [1, 2]) fakeCore.send('ai:fileChanged', { path: `/w/many/${n}.h`, content: 'b' })
+  await settle()
+  editorStore.getState().setActiveFile('/w/many/50.h')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(editorStore.getState().activeFileId).toBe('/w/many/50.h')
   await editorStore.getState().closeSketch()
 })
 

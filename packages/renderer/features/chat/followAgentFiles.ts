@@ -24,8 +24,11 @@ const SHOWN_FOR_MS = 500
 
 let shownAt = 0
 let newest = ''
+let inFront: string | null = null
 const showNewest = inPauses(() => {
-  if (findTab(newest) && !isTypingInEditor()) editorStore.getState().setActiveFile(newest)
+  const { activeFileId, setActiveFile } = editorStore.getState()
+  // The user may have turned to another file, and be about to type there.
+  if (findTab(newest) && activeFileId === inFront && !isTypingInEditor()) setActiveFile(newest)
 })
 
 let isFollowing = false
@@ -137,6 +140,7 @@ async function showFile(path: string, text: string): Promise<void> {
   openFile(path, text, { inBackground: isBehind || isTooSoon })
   if (isBehind) return
   newest = findTab(path)?.id ?? path
+  inFront = editorStore.getState().activeFileId
   if (isTooSoon) showNewest(SHOWN_FOR_MS)
   else shownAt = Date.now()
 }
