@@ -40,9 +40,10 @@ test('a run that hangs is ended, even when it ignores the request to end', async
 
 test('a git that is ended leaves no lock behind', async () => {
   const { project, root } = freshProject({ a: '1', '.gitattributes': 'a filter=slow' })
-  project.init().git('config', 'filter.slow.clean', 'sleep 600')
+  // git removes only a lock that it has noted, a moment after it made it; by the filter's time it has.
+  project.init().git('config', 'filter.slow.clean', 'cp .git/index.lock locked; sleep 600')
   const adding = runGit('git', ['add', 'a'], { cwd: root, readOnly: false })
-  await vi.waitUntil(() => existsSync(project.path('.git/index.lock')), 20_000)
+  await vi.waitUntil(() => existsSync(project.path('locked')), 20_000)
   await endGitRuns()
   expect([(await adding).ok, existsSync(project.path('.git/index.lock'))]).toEqual([false, false])
 })
