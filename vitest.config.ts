@@ -26,6 +26,8 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },
+    // Real processes, browsers, compilers and boards share a busy machine there. At a desk every failure shows at once.
+    retry: process.env.CI ? 1 : 0,
     projects: [
       { extends: true, test: { name: 'modules', include: ['{packages,tools}/**/*.test.{ts,tsx}'] } },
       {
@@ -38,8 +40,6 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           maxWorkers: Math.ceil(availableParallelism() / 3),
           testTimeout: 120_000,
-          // A real browser, compiler and board share a busy machine there. At a desk every failure shows at once.
-          retry: process.env.CI ? 1 : 0,
         },
       },
     ],
