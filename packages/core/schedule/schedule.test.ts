@@ -68,6 +68,6 @@ test.each([
 })
 
 test('domains are found in what people paste', () => {
-  const pasted = [' ..Example.COM', 'https://example.com/docs//a', '*.example.org', '*', '']
+  const pasted = [' ..Example.COM', 'https://example.com:8443/docs//a', '*.example.org', '*', '']
   expect(normalizeDomains(pasted)).toEqual(['example.com', 'example.org', '*'])
 })

@@ -16,9 +16,9 @@ export function taskExhausted(task: ScheduledTask, now: number): 'max_runs' | 'e
 
 export const localTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
 
-/** Lower case, each once, and without what people paste around a domain: "https://", "*." and the path of a page. */
+/** Lower case, each once, and without what people paste around a domain: "https://", "*.", the port and a page's path. */
 export function normalizeDomains(entries: readonly string[]): string[] {
-  const around = /^(?:https?:\/\/)?(?:\*?\.+)?|\/.*$/g
+  const around = /^(?:https?:\/\/)?(?:\*?\.+)?|(?::\d+)?(?:\/.*)?$/g
   const domains = entries.map((entry) => entry.trim().toLowerCase().replace(around, ''))
   return [...new Set(domains.filter(Boolean))]
 }
