@@ -11,6 +11,7 @@ import { t } from '../../base/i18n/text.ts'
 import { showToast } from '../../base/kit/showToast.ts'
 import { ensureEditorVisible } from '../../base/state/uiStore.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
+import { untilBoardTaken } from '../device/followDevices.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
 import { withMonitorClosed } from '../serial/monitorConnection.ts'
@@ -103,12 +104,14 @@ async function runBuild(operation: BuildOperation): Promise<void> {
   compileStore.setState({ buildId: run.buildId, isOwn: true })
   setState('compiling')
   setLastOp(operation)
-  const params = {
-    ...deviceSelectionStore.getState().buildCapabilityParams(project.path, project),
-    verbose: true,
-  }
   try {
-    if ((await saveAllDirty()).failed > 0) {
+    const { failed } = await saveAllDirty()
+    await untilBoardTaken()
+    const params = {
+      ...deviceSelectionStore.getState().buildCapabilityParams(project.path, project),
+      verbose: true,
+    }
+    if (failed > 0) {
       current = null
       setState('idle')
       showToast(whyNotSaved(t(TEXTS[operation].notSaved)))

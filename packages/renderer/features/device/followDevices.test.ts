@@ -1,6 +1,7 @@
 import { ARDUINO_PLUGIN_ID } from '@larkspan/core/types/plugin.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
+import { compileSketch } from '../compile/runBuild.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { toolchainStore } from '../toolchain/toolchainStore.ts'
 import { devicePanelStore } from './devicePanelStore.ts'
@@ -26,14 +27,16 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   expect(getCompileInfo().fullFQBN).toBe('a:b:nano:cpu=new')
   expect(fakeCore.requests.at(-1)).toMatchObject({ channel: 'board:attach', input: { fqbn: 'a:b:nano' } })
 
-  const { openFile, updateFileContent, saveCurrentFile } = editorStore.getState()
+  const { openFile, updateFileContent } = editorStore.getState()
   fakeCore.answer('project:readFile', () => '')
   fakeCore.answer('project:save', () => undefined)
   fakeCore.answer('project:listFiles', () => project)
   openFile('/p/project.yaml', '')
   updateFileContent('/p/project.yaml', `default_fqbn: ${defaultFqbn}`)
-  await saveCurrentFile()
-  await expect.poll(() => getCompileInfo().fullFQBN).toBe(defaultFqbn)
+  await compileSketch()
+  expect(fakeCore.requests.find(({ channel }) => channel === 'capability:run')?.input.params).toMatchObject({
+    options: { cpu: 'old' },
+  })
 
   // Until its core is there, a board has only a name, which the file cannot keep.
   const { select } = deviceSelectionStore.getState()

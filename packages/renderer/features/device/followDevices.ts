@@ -16,6 +16,11 @@ import { isDeviceKept, rememberDevice } from './rememberDevice.ts'
 /** In which a project keeps its board and port. */
 const BOARD_FILE = 'project.yaml'
 
+let taking: Promise<void> | undefined
+
+/** A build that saves the file waits for what it chooses. */
+export const untilBoardTaken = (): Promise<void> | undefined => taking
+
 export function followDevices(): () => void {
   const { select, setOptionValue, setOptionValues, clearDeviceSelection } = deviceSelectionStore.getState()
   const { loadOptions, refreshLists } = devicePanelStore.getState()
@@ -71,7 +76,7 @@ export function followDevices(): () => void {
    */
   function followFile(path: string): void {
     const isBoardKept = isDeviceKept() && chosenBoard()?.includes(':') !== false
-    if (isBoardKept && isSameFile(path, resolvePath(openFolder(), BOARD_FILE))) void takeStored()
+    if (isBoardKept && isSameFile(path, resolvePath(openFolder(), BOARD_FILE))) taking = takeStored()
   }
 
   /** Projects in which the agent has chosen something while another was open. One may just be opening, as it was before. */
