@@ -27,6 +27,7 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   expect(getCompileInfo().fullFQBN).toBe('a:b:nano:cpu=new')
   expect(fakeCore.requests.at(-1)).toMatchObject({ channel: 'board:attach', input: { fqbn: 'a:b:nano' } })
 
+  fakeCore.send('ai:portChanged', { port: 'COM1', projectPath: '/p' })
   const { openFile, updateFileContent } = editorStore.getState()
   fakeCore.answer('project:readFile', () => '')
   fakeCore.answer('project:save', () => undefined)
@@ -36,6 +37,7 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   await compileSketch()
   expect(fakeCore.requests.find(({ channel }) => channel === 'capability:run')?.input.params).toMatchObject({
     options: { cpu: 'old' },
+    port: 'COM1',
   })
 
   // Until its core is there, a board has only a name, which the file cannot keep.
@@ -52,7 +54,7 @@ test("a project opens with its board's options, and keeps what is chosen next", 
   // The agent goes on in a project that the user has left, or that is only just opening.
   fakeCore.send('ai:boardChanged', { fqbn: 'a:b:mega', projectPath: '/q' })
   fakeCore.send('ai:portChanged', { port: 'COM9', projectPath: '/q' })
-  expect(getCompileInfo()).toMatchObject({ fqbn: '', port: '' })
+  expect(getCompileInfo()).toMatchObject({ fqbn: '', port: 'COM1' })
   const other = { ...project, path: '/q', defaultFqbn: undefined }
   fakeCore.answer('project:listFiles', () => ({ ...other, defaultFqbn: 'a:b:mega', defaultPort: 'COM9' }))
   await editorStore.getState().openProject(other)

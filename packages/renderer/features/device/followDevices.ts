@@ -67,7 +67,10 @@ export function followDevices(): () => void {
   async function takeStored(): Promise<void> {
     const folder = openFolder()
     const stored = await bridge.project.listFiles(folder).catch(ignoreFailure)
-    if (stored && folder === openFolder()) takeDefaults(stored)
+    if (!stored || folder !== openFolder()) return
+    // Whoever writes the file anew may name only a board: the cable is still where it was.
+    const { port } = deviceSelectionStore.getState().getCompileInfo()
+    takeDefaults({ ...stored, defaultPort: stored.defaultPort ?? port })
   }
 
   /**
