@@ -57,7 +57,7 @@ test('a Makefile is indented by tabs, and Python as the file is', async () => {
     ['two.py', ['Backspace'], '  '],
     ['aligned.py', [], '    '],
     ['prose.py', ['Backspace'], ''],
-    ['habit.py', ['Backspace', ...'  if b:', 'Enter', 'Backspace'], '  if b:\n  '],
+    ['habit.py', ['Backspace', ...'  0', 'Enter', 'Tab', 'Tab'], '  0\n      '],
     ['new.py', ['Tab'], '    '],
   ] as const) {
     await showFile(page, name)
@@ -73,25 +73,25 @@ test('a Makefile is indented by tabs, and Python as the file is', async () => {
 })
 
 test('Enter after a whole word begins a line, where longer words are offered', async () => {
-  const { page } = await editProject({
-    'a.py': 'import wifi\ni = wifi.password',
+  const texts = {
+    'a.py': 'import requests\ni = requests.password\n',
     'b.html': '<title>小明的主页</title>\n',
-  })
-  await typeAtEnd(page, '')
-  for (const [line, word] of [
-    ['n = i', 'i'],
-    ['pass', 'pass'],
-  ] as const) {
-    await page.keyboard.type(`\n${line}`, { delay: 50 })
-    await page.locator('.suggest-widget .focused').getByText(word, { exact: true }).waitFor()
   }
-  await page.keyboard.type('\nprint')
-  await expect.poll(() => shownText(page)).toBe('import wifi\ni = wifi.password\nn = i\npass\nprint')
+  const { page } = await editProject(texts)
+  async function typeOff(line: string): Promise<void> {
+    await page.keyboard.type(line, { delay: 50 })
+    await page.locator('.suggest-widget .focused').waitFor()
+    await page.keyboard.press('Enter')
+  }
+  await typeAtEnd(page, '')
+  const lines = ['import re', 'from serial import Serial', 'n = i', 'pass', 'n = req']
+  for (const line of lines) await typeOff(line)
+  await expect.poll(() => shownText(page)).toBe(`${texts['a.py']}${lines.join('\n')}uests`)
 
   await showFile(page, 'b.html')
-  await typeAtEnd(page, '小明')
-  await page.locator('.suggest-widget .focused', { hasText: '小明' }).waitFor()
-  await page.keyboard.type('\n<p>')
+  await typeAtEnd(page, '')
+  await typeOff('小明')
+  await page.keyboard.type('<p>')
   await expect.poll(() => shownText(page)).toContain('\n小明\n')
 })
 
