@@ -129,9 +129,11 @@ test('what is typed while suggestions are open stands as it was meant', async ()
   for (const key of ['Enter', '7', 'Tab', '1', 'Shift+Tab', 'ArrowRight', ',']) await page.keyboard.press(key)
   await expect.poll(() => shownText(page)).toContain('digitalWrite(7,, 1)')
   // A new name is the user's own.
-  await page.keyboard.type(' class pi', { delay: 50 })
-  await page.keyboard.press('Control+Space')
-  await page.locator('.suggest-widget', { hasText: 'No suggestions.' }).waitFor()
+  for (const begun of [' class pi', ';\n}\nenum Led {\nRED,\npi']) {
+    await page.keyboard.type(begun, { delay: 50 })
+    await page.keyboard.press('Control+Space')
+    await page.locator('.suggest-widget .message', { hasText: 'No suggestions.' }).waitFor()
+  }
 })
 
 test('an error that the agent mends in a header is gone from the sketch that includes it', async () => {

@@ -12,6 +12,9 @@ import type { LspClient } from './LspClient.ts'
 
 export const LSP_LANGUAGES = ['arduino-cpp', 'cpp', 'c']
 
+/** Behind `class` or the like, or in the list of an enum: Enter after its last name, `RED`, would take `eeprom_read_dword`. */
+const NEW_NAME = /\b(?:class|struct|enum|union|define)[ \t]+\w+$|\benum\b[\w :]*\s*\{[^}]*[{,\n]\s*\w+$/
+
 export const placeIn = (model: Model, position: monaco.IPosition) => ({
   textDocument: { uri: model.uri.toString() },
   position: toLspPosition(position),
@@ -42,9 +45,8 @@ export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
         )
         // A new name is the user's own: Enter after `class Pump` would take `PUMP_H`. An entry that fits no name keeps Monaco
         // from offering words in place of the missing answer.
-        const begun = model.getLineContent(lineNumber).slice(0, column - 1)
-        if (/\b(?:class|struct|enum|union|define)\s+\w+$/.test(begun))
-          return { suggestions: [toEditorCompletion({ label: '{' }, word)] }
+        const begun = model.getValueInRange(new monaco.Range(1, 1, lineNumber, column))
+        if (NEW_NAME.test(begun)) return { suggestions: [toEditorCompletion({ label: '{' }, word)] }
         const list = await client.request<{ isIncomplete: boolean; items: CompletionItem[] }>(
           'textDocument/completion',
           // Told the character, the server keeps quiet after "a <" and "case 1:".
