@@ -74,7 +74,7 @@ test('a Makefile is indented by tabs, and Python as the file is', async () => {
 
 test('Enter after a whole word begins a line, where longer words are offered', async () => {
   const texts = {
-    'a.py': 'import requests\ni = requests.password\n',
+    'a.py': 'import requests\ni = requests.password, timeout\n',
     'b.html': '<title>小明的主页</title>\n',
   }
   const { page } = await editProject(texts)
@@ -84,9 +84,9 @@ test('Enter after a whole word begins a line, where longer words are offered', a
     await page.keyboard.press('Enter')
   }
   await typeAtEnd(page, '')
-  const lines = ['import re', 'from serial import Serial', 'n = i', 'pass', 'n = req']
+  const lines = ['import re', 'from serial import Serial', 'n = i', 'pass', 'n = time']
   for (const line of lines) await typeOff(line)
-  await expect.poll(() => shownText(page)).toBe(`${texts['a.py']}${lines.join('\n')}uests`)
+  await expect.poll(() => shownText(page)).toBe(`${texts['a.py']}${lines.join('\n')}out`)
 
   await showFile(page, 'b.html')
   await typeAtEnd(page, '')
