@@ -46,6 +46,7 @@ test('a Makefile is indented by tabs, and Python as the file is', async () => {
     'two.py': 'if a:\n  if b:\n    c()',
     'aligned.py': 'f(1,\n  2)\nif a:',
     'prose.py': "'''\nwith b:\n  c\n'''\nif a:\n    b()",
+    'open.py': "'''\nwith b:\n  c",
     'habit.py': 'if a:',
     'new.py': '',
   }
@@ -57,6 +58,7 @@ test('a Makefile is indented by tabs, and Python as the file is', async () => {
     ['two.py', ['Backspace'], '  '],
     ['aligned.py', [], '    '],
     ['prose.py', ['Backspace'], ''],
+    ['open.py', ['Tab', 'Tab'], '        '],
     ['habit.py', ['Backspace', ...'  0', 'Enter', 'Tab', 'Tab'], '  0\n      '],
     ['new.py', ['Tab'], '    '],
   ] as const) {

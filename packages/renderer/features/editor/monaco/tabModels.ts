@@ -23,7 +23,7 @@ const LONGEST_WITH_BRACKETS = 20_000
 /** Finds what the first block of a Python file is indented by. */
 const PYTHON_BLOCK = /^(?:async|class|def|for|if|try|while|with)\b.*:\s*(?:#.*\s*)?\n([ \t]+)/m
 /** A line of prose may look like the head of a block. */
-const PYTHON_PROSE = /("""|''').*?\1/gs
+const PYTHON_PROSE = /("""|''').*?(?:\1|$)/gs
 
 const tabModels = new Map<string, TabModel>()
 /** Set while a text from the store is written into a model, so that it does not come back as typing. */
