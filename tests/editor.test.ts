@@ -78,6 +78,7 @@ test('Enter after a whole word begins a line, where longer words are offered', a
   const texts = {
     'a.py': 'import requests\ni = requests.password, timeout\n',
     'b.html': '<title>小明的主页</title>\n',
+    'pins.py': 'pin = 2',
   }
   const { page } = await editProject(texts)
   async function typeOff(line: string): Promise<void> {
@@ -85,8 +86,10 @@ test('Enter after a whole word begins a line, where longer words are offered', a
     await page.locator('.suggest-widget .focused').waitFor()
     await page.keyboard.press('Enter')
   }
+  await showFile(page, 'pins.py')
+  await showFile(page, 'a.py')
   await typeAtEnd(page, '')
-  const lines = ['import re', 'from serial import Serial', 'n = i', 'pass', 'n = time']
+  const lines = ['import re', 'from machine import Pin', 'n = i', 'pass', 'n = time']
   for (const line of lines) await typeOff(line)
   await expect.poll(() => shownText(page)).toBe(`${texts['a.py']}${lines.join('\n')}out`)
 

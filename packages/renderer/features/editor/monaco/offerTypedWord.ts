@@ -30,6 +30,7 @@ function isWhole(word: string, model: Model, { lineNumber, column }: monaco.IPos
   if (KEYWORD.test(model.getLineContent(lineNumber).slice(0, column - 1))) return true
   // Chinese has no blanks: in a web page Enter after "小明" would take "小明的主页", the title.
   if (model.getLanguageId() === 'html' && /\p{Script=Han}$/u.test(word)) return true
-  // `Queue` is no misspelt `queue`.
-  return model.findMatches(word, false, false, false, SEPARATORS, false, 2).length > 1
+  // `Queue` is no misspelt `queue`, which may stand in another open file: Monaco offers their words too.
+  const files = monaco.editor.getModels().filter((file) => file.getLanguageId() === model.getLanguageId())
+  return files.flatMap((file) => file.findMatches(word, false, false, false, SEPARATORS, false, 2)).length > 1
 }
