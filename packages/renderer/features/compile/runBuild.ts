@@ -105,17 +105,15 @@ async function runBuild(operation: BuildOperation): Promise<void> {
   setState('compiling')
   setLastOp(operation)
   try {
-    const { failed } = await saveAllDirty()
-    await untilBoardTaken()
-    const params = {
-      ...deviceSelectionStore.getState().buildCapabilityParams(project.path, project),
-      verbose: true,
-    }
-    if (failed > 0) {
+    if ((await saveAllDirty()).failed > 0) {
       current = null
       setState('idle')
-      showToast(whyNotSaved(t(TEXTS[operation].notSaved)))
-    } else if (operation === 'compile') end(run, await request(run, 'compile', params))
+      return showToast(whyNotSaved(t(TEXTS[operation].notSaved)))
+    }
+    await untilBoardTaken()
+    const { buildCapabilityParams } = deviceSelectionStore.getState()
+    const params = { ...buildCapabilityParams(project.path, project), verbose: true }
+    if (operation === 'compile') end(run, await request(run, 'compile', params))
     else end(run, await withMonitorClosed(() => compileAndUpload(run, params)))
   } catch (error) {
     end(run, withError({ ...LOST_RESULT, operation }, errorText(error)))
