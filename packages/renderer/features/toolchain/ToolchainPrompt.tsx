@@ -35,6 +35,7 @@ function Question({ prompt: { enable, matched, candidates } }: { prompt: Toolcha
       // Each question takes the keyboard anew: the button that had it may be gone or disabled.
       key={title}
       open
+      isUnasked
       width={480}
       closeOnBackdrop={false}
       onClose={dismissPrompt}
