@@ -32,6 +32,7 @@ export interface Reply extends DisplayMessage {
 const MAX_DIFF_CHARS = 20_000
 const MAX_ARGUMENT_CHARS: Record<string, number> = {
   content: 2000,
+  plan: 2000,
   ...{
     file_path: 300,
     file_name: 300,
