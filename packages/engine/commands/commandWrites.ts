@@ -23,7 +23,7 @@ const MAX_EFFORT = 60_000
 /** `$(find . -name '*.h')`, or `$f` in `find . | while read f`. */
 const PRINTED_NAMES = /^(?:\$\(.*\)|`.*`|\$\{?\w+\}?)$/s
 /** But no disk, and no way to another computer. */
-const DEVICE =
+export const DEVICE =
   /^\/dev\/(?!(?:[hsv]d|nvme|mmcblk|r?disk|tcp|udp))|(?:^|[\\/])(?:nul|con|prn|aux|com\d|lpt\d)$/i
 
 /** Version control, secrets, lock files and the instructions of agents. */
