@@ -5,7 +5,6 @@ import { followSettings } from '../features/editor/monaco/followSettings.ts'
 import { registerAiInlineCompletion } from '../features/editor/monaco/inlineCompletion.ts'
 import { markWideSigns } from '../features/editor/monaco/markWideSigns.ts'
 import { offerActions } from '../features/editor/monaco/offerActions.ts'
-import { offerTypedWord } from '../features/editor/monaco/offerTypedWord.ts'
 import { showActiveTab } from '../features/editor/monaco/showActiveTab.ts'
 import { keepTabModels } from '../features/editor/monaco/tabModels.ts'
 import { takeDroppedText } from '../features/editor/monaco/takeDroppedText.ts'
@@ -23,7 +22,6 @@ const ATTACHMENTS: Attachment[] = [
   markWideSigns,
   takeDroppedText,
   typeThroughFields,
-  offerTypedWord,
   attachLanguageHelp,
   attachGitGutter,
   registerAiInlineCompletion,
