@@ -19,6 +19,7 @@ import { compactionStore, confirmCompaction, previewCompaction } from './turn/co
 import { decidePlan } from './turn/decisions.ts'
 import { editAndResend } from './turn/messageActions.ts'
 import { applyRewind } from './turn/rewind.ts'
+import { sendMessage } from './turn/sendMessage.ts'
 import { stopTurnAndQueue, turnStore } from './turn/turnStore.ts'
 import { undoTurn } from './turn/undoTurn.ts'
 
@@ -27,6 +28,7 @@ vi.mock('../sound/playCompletionSound.ts')
 
 test.each<[how: string, end: () => unknown, found: string]>([
   ['its text goes to the agent', () => decidePlan('feedback', 'use millis'), 'half'],
+  ['a message is sent from the composer', sendMessage, 'use millis'],
   ['the plan is refused', () => decidePlan('reject'), 'use millis\n\nhalf'],
   ['the turn is stopped', stopTurnAndQueue, 'use millis\n\nhalf'],
   ['another chat is opened', newChat, 'use millis\n\nhalf'],

@@ -12,7 +12,7 @@ import { showToast } from '../../../base/kit/showToast.ts'
 import { setAgentMode } from '../agentModes.ts'
 import { aiStore, withPlan } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
-import { forgetCard } from '../cards/cardAnswers.ts'
+import { forgetCard, writtenOn } from '../cards/cardAnswers.ts'
 import { turnStore } from './turnStore.ts'
 
 export type PlanAction = ToolDecision['action'] | 'approve-auto'
@@ -49,7 +49,8 @@ export function decidePlan(action: PlanAction, feedback?: string): void {
   const { pendingPlan } = turnStore.getState()
   if (!pendingPlan) return
   const { decisionId, plan, planId, title, steps, batches, progress } = pendingPlan
-  if (action === 'feedback') forgetCard(decisionId)
+  // What stands on the card is still to be sent when a message has come from the composer.
+  if (feedback?.trim() === writtenOn(decisionId)[0]) forgetCard(decisionId)
   turnStore.setState({ pendingPlan: undefined })
   if (action === 'approve-auto') setAgentMode('auto')
   if (action === 'approve' || action === 'approve-auto') {
