@@ -42,6 +42,10 @@ export const buildMessages = {
     'The connection to arduino-cli was lost during the compilation. Compile again.',
   ],
   'build.cancelled': ['编译已取消', 'Compilation cancelled'],
+  'build.cancelledByUser': [
+    '用户取消了这次操作。除非用户要求，不要重新开始。',
+    'The user cancelled this. Do not start it again unless they ask.',
+  ],
   'build.timedOut': ['编译超时（120s），已终止', 'The compilation timed out after 120 s and was stopped'],
   'build.silent': [
     '编译已有 20 分钟没有任何输出，已终止',
