@@ -5,6 +5,7 @@ import { conversationExportFileName, exportConversationMarkdown } from './export
 vi.mock('../../../base/bridge.ts', () => import('../../../base/testing/fakeBridge.ts'))
 preferences.setState({ language: 'en' })
 
+const COMMENT = { type: 'tool', id: 'p', tool: 'submit_plan', status: 'interrupted' } as const
 const NOW = new Date(2031, 0, 2, 3, 4)
 
 test('a conversation as a document', () => {
@@ -19,7 +20,12 @@ test('a conversation as a document', () => {
         _isSummary: true,
       },
       { id: '2', role: 'user', content: '', skillNames: ['a', 'b'], attachments },
-      { id: '3', role: 'assistant', content: 'Yes.\n' },
+      {
+        id: '3',
+        role: 'assistant',
+        content: 'Yes.\n',
+        workLog: [{ ...COMMENT, summary: 'The user says: not pin 9' }],
+      },
       { id: '4', role: 'assistant', content: '', failure: 'Bad gateway' },
     ],
     NOW,
@@ -33,6 +39,7 @@ test('a conversation as a document', () => {
     '> Skills: a, b',
     '> Attachments: uno.pdf',
     '## AI',
+    'The user says: not pin 9',
     'Yes.',
     '## AI',
     'Error: Bad gateway\n',

@@ -1,5 +1,6 @@
 /** A conversation as a Markdown document. */
 
+import { isComment } from '@larkspan/core/agent/isComment.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { t } from '../../../base/i18n/text.ts'
@@ -38,6 +39,7 @@ function blocksOf({
   _isSummary,
   skillNames = [],
   attachments = [],
+  workLog = [],
   failure,
 }: DisplayMessage): string[] {
   if (_isSummary) return [`> ${t('ai.export.summary')}`, summaryTextOf(content)]
@@ -48,6 +50,7 @@ function blocksOf({
       t('ai.export.attachments'),
       attachments.map(({ name }) => name || '—'),
     ),
+    ...workLog.flatMap((entry) => (entry.type === 'tool' && isComment(entry) ? entry.summary! : [])),
     content.trim(),
     failure ? t('ai.model.errorPrefix') + failure : '',
   ]
