@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { followTyping, untilDialogMayCome } from './typingPause.ts'
+
+const places = {
+  editor: { matches: () => true },
+  field: { matches: (selector: string) => selector.startsWith('input') },
+  button: { matches: () => false },
+}
+
+let stopListening: () => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('document', {})
+  vi.stubGlobal('Element', Object)
+  stopListening = followTyping()
+})
+
+afterEach(() => {
+  stopListening()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A key or another event, the place that takes it, and where a key leads to if not there. */
+function take(step: string): void {
+  const [what, at, after = at] = step.split(' ') as [string, keyof typeof places, keyof typeof places]
+  const key = what.split('+').at(-1)!
+  const held = { ctrlKey: key !== what, altKey: what.startsWith('AltGr') }
+  const tell = (type: string, place: keyof typeof places) => {
+    Object.assign(document, { activeElement: places[place] })
+    const event = Object.assign(new Event(type), { key, ...held })
+    window.dispatchEvent(Object.defineProperty(event, 'target', { value: places[at] }))
+  }
+  const isKey = !/^(click|composition)/.test(what)
+  tell(isKey ? 'keydown' : what, at)
+  if (isKey) tell('keyup', after)
+}
+
+test.each([
+  ['in the middle of a line', 'later', ['a editor']],
+  ['at the end of a line', 'later', ['a editor', 'Enter editor']],
+  ['after a sign that AltGr writes', 'later', ['AltGr+{ editor']],
+  ['after a click into a field', 'later', ['Ctrl+s editor', 'click field']],
+  ['after a key that leads into one', 'later', ['F2 button field']],
+  ['after a field has gone with half a word', 'later', ['compositionstart field', 'a editor']],
+  ['after the keys of a command', 'at once', ['a editor', 'Ctrl+r editor']],
+  ['after a command from the palette', 'at once', ['a field', 'Enter field editor']],
+  ['after a press of a button', 'at once', ['a editor', 'click button']],
+])('a dialog that is wanted %s comes %s', async (_when, time, steps) => {
+  for (const step of steps) take(step)
+  const come = vi.fn()
+  void untilDialogMayCome().then(come)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(come).toHaveBeenCalledTimes(time === 'later' ? 0 : 1)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(come).toHaveBeenCalled()
+})
