@@ -49,7 +49,7 @@ export function Dialog({
 
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the close button
-    <div className="ui-dialog__overlay" onMouseDown={pressOverlay}>
+    <div className={joinClasses('ui-dialog__overlay', isUnasked && 'ui-unasked')} onMouseDown={pressOverlay}>
       <div
         ref={frame}
         className={joinClasses('ui-dialog', className)}
