@@ -31,7 +31,8 @@ interface StartDialogProps {
 export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDialogProps) {
   const t = useText()
   const id = useId()
-  const openProject = editorStore((state) => state.project)
+  // Not the one that the agent opens while the user writes here.
+  const [openProject, setOpenProject] = useState(editorStore.getState().project)
   const models = [
     ...accessStore((state) => state.builtInModels),
     ...preferences((state) => state.customModels),
@@ -55,6 +56,7 @@ export function StartBackgroundAgentDialog({ open, onClose, onStarted }: StartDi
     if (!open) return
     setError('')
     chooseProject(undefined)
+    setOpenProject(editorStore.getState().project)
     void loadMissingModels()
     bridge.project.getRecent().then(setRecent, ignoreFailure)
   }, [open])
