@@ -18,7 +18,7 @@ export function StaleFileBanner() {
     void saveCurrentFileWithToast()
   }
   return (
-    <div className="banner stale-file-banner" role="alert">
+    <div className="banner stale-file-banner ui-unasked" role="alert">
       <TriangleAlert />
       <span title={message}>{message}</span>
       <div className="stale-file-banner__choice">
