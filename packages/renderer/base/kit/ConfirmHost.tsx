@@ -2,11 +2,14 @@ import { useText } from '../i18n/text.ts'
 import { confirmStore } from './askToConfirm.ts'
 import { Button } from './Button.tsx'
 import { Dialog } from './Dialog.tsx'
+import { useTypingPause } from './typingPause.ts'
 
 export function ConfirmHost() {
   const t = useText()
   const open = confirmStore((state) => state.open)
-  if (!open) return null
+  // It may follow from a server's late answer, when the user writes elsewhere already.
+  const isTimely = useTypingPause(open !== undefined)
+  if (!open || !isTimely) return null
   const { title, action, question, isOffer, other, answer } = open
   const footer = (
     <>

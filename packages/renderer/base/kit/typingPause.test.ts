@@ -47,6 +47,7 @@ test.each([
   ['after a field has gone with half a word', 'later', ['compositionstart field', 'a editor']],
   ['after the keys of a command', 'at once', ['a editor', 'Ctrl+r editor']],
   ['after a command from the palette', 'at once', ['a field', 'Enter field editor']],
+  ['after Escape has left a text', 'at once', ['a editor', 'Escape editor']],
   ['after a press of a button', 'at once', ['a editor', 'click button']],
 ])('a dialog that is wanted %s comes %s', async (_when, time, steps) => {
   for (const step of steps) take(step)
