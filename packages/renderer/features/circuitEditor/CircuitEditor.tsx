@@ -50,9 +50,14 @@ export function CircuitEditor({ projectPath, onClose, onSaveAs }: CircuitEditorP
     }
   }, [workspace])
 
+  function reload() {
+    workspace.select()
+    void file.reloadDiagram()
+  }
+
   const choices = (
     <>
-      <Button size="sm" onClick={() => file.reloadDiagram()}>
+      <Button size="sm" onClick={reload}>
         {t('circuit.reload')}
       </Button>
       <Button size="sm" onClick={() => file.overwriteDiagram()}>

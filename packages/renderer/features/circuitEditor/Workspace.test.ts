@@ -54,3 +54,18 @@ test('the arrow keys move what is chosen; holding one down is undone at once', a
   workspace.undo()
   expect(place()).toEqual([13, 1])
 })
+
+test('a part whose label is being written stays selected when the agent changes the circuit', async () => {
+  const disk = (...ids: string[]) => {
+    const text = JSON.stringify({ parts: ids.map((id) => ({ id, type: 'wokwi-led' })) })
+    fakeCore.answer('project:readFile', () => text)
+  }
+  disk('led1', 'led2')
+  const workspace = new Workspace('/p')
+  onTestFinished(workspace.document.open())
+  await expect.poll(() => workspace.state.diagram.parts.length).toBe(2)
+  workspace.select({ selectedParts: ['led1', 'led2'] })
+  disk('led1', 'led3', 'led4')
+  await workspace.document.reloadDiagram()
+  expect(workspace.state.selectedParts).toEqual(['led1'])
+})

@@ -59,7 +59,11 @@ export class Workspace {
       if (doc && doc !== before.doc) this.store.setState({ diagram: docToDiagram(doc) })
       if (loads === before.loads) return
       this.drag?.cancel()
-      this.select()
+      // A part that is still there stays selected: the user may be writing into one of its fields.
+      const { diagram, selectedParts } = this.state
+      this.select({
+        selectedParts: selectedParts.filter((id) => diagram.parts.some((part) => part.id === id)),
+      })
     })
   }
 
