@@ -11,7 +11,8 @@ beforeEach(() => void (folder = tempFolder()))
 test('a script stays executable and a link stays a link', () => {
   const script = join(folder, 'tool.sh')
   const link = join(folder, 'link.sh')
-  fs.writeFileSync(script, 'old', { mode: 0o755 })
+  fs.writeFileSync(script, 'old')
+  fs.chmodSync(script, 0o755) // whatever umask is set
   fs.symlinkSync('tool.sh', link)
   writeStoredFile(link, 'new')
   expect(fs.lstatSync(link).isSymbolicLink()).toBe(true)
