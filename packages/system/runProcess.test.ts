@@ -1,9 +1,9 @@
-import { mkdtempSync, readFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { isAlive } from './processes.ts'
 import { runProcess } from './runProcess.ts'
+import { tempFolder } from './testing/tempFolder.ts'
 
 test('a program gets its input and answers with its output and exit code', async () => {
   expect(await runProcess('sh', ['-c', 'cat; echo oops >&2; exit 3'], { input: 'hello' })).toEqual({
@@ -15,7 +15,7 @@ test('a program gets its input and answers with its output and exit code', async
 })
 
 test('a time limit ends the program and what it started', async () => {
-  const pidFile = join(mkdtempSync(join(tmpdir(), 'run-')), 'pid')
+  const pidFile = join(tempFolder(), 'pid')
   const run = await runProcess('sh', ['-c', `sleep 60 & echo $! > ${pidFile}; wait`], { timeoutMs: 1_000 })
   expect(run.ok).toBe(false)
   await expect.poll(() => isAlive(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
