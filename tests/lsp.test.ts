@@ -205,4 +205,9 @@ test('who installs clangd while the program runs gets help at once', async () =>
   await note.getByRole('button', { name: tApp('editor.fetchHelp') }).click()
   await page.locator('.squiggly-error').first().waitFor()
   expect(await note.count()).toBe(0)
+  // Nor where clangd knows no name.
+  await typeAtEnd(page, 'int mai')
+  await page.locator('.suggest-widget.visible', { hasText: 'main' }).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => shownText(page)).toMatch(/\nint mai\n$/)
 })

@@ -20,7 +20,11 @@ export const placeIn = (model: Model, position: monaco.IPosition) => ({
   position: toLspPosition(position),
 })
 
-export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
+/** `onSuggestions` hears whether the server knows any name; otherwise Monaco offers the words of the files. */
+export function registerLspProviders(
+  client: LspClient,
+  onSuggestions: (isKnown: boolean) => void,
+): monaco.IDisposable[] {
   return [
     monaco.languages.registerHoverProvider(LSP_LANGUAGES, {
       async provideHover(model, position) {
@@ -35,7 +39,7 @@ export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
 
     monaco.languages.registerCompletionItemProvider(LSP_LANGUAGES, {
       triggerCharacters: COMPLETION_TRIGGERS,
-      async provideCompletionItems(model, position, { triggerKind, triggerCharacter }) {
+      async provideCompletionItems(model, position, { triggerKind, triggerCharacter }, token) {
         const { lineNumber, column } = position
         const word = new monaco.Range(
           lineNumber,
@@ -69,6 +73,7 @@ export function registerLspProviders(client: LspClient): monaco.IDisposable[] {
           suggestions.push(toEditorCompletion({ label, kind: 14, sortText: `${block.sortText}~` }, word))
           block.filterText = label.slice(0, -1) + label.at(-1)!.toUpperCase()
         }
+        if (!token.isCancellationRequested) onSuggestions(suggestions.length > 0)
         return { suggestions, incomplete: list?.isIncomplete }
       },
     }),
