@@ -315,10 +315,10 @@ test('a function of many overloads is one suggestion, with the cursor between it
 
 test("formatting follows the editor's tab size and keeps the order of includes", async () => {
   const editor = await edit(makeProject({ [MAIN]: EMPTY }))
-  const lines = ['#include <Wire.h>', '#include <SPI.h>', 'void setup() {', 'delay(1);', '}', '']
+  const lines = ['#include <Wire.h>', '#include <SPI.h>', 'class Pump {', 'public:', 'void run();', '};', '']
   editor.open(MAIN, lines.join('\n'))
   expect(await editor.ask<TextEdit[]>('formatting', MAIN)).toEqual([
-    { range: { start: { line: 2, character: 14 }, end: { line: 3, character: 0 } }, newText: '\n    ' },
+    { range: { start: { line: 3, character: 7 }, end: { line: 4, character: 0 } }, newText: '\n    ' },
   ])
 })
 

@@ -41,6 +41,7 @@ function writeStyle(parent: string, { tabSize, insertSpaces }: Fields): string {
   const style = {
     BasedOnStyle: 'LLVM',
     IndentWidth: width,
+    AccessModifierOffset: -width,
     TabWidth: width,
     UseTab: insertSpaces === false ? 'ForIndentation' : 'Never',
     ColumnLimit: 0,
