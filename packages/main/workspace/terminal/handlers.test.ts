@@ -50,6 +50,13 @@ test('a second terminal ends the first, and starts in the workspace when its fol
   expect(output()).toContain(`${workspace}\r\n`)
 })
 
+test('what is typed while the first command is still to come is for the program that it starts', async () => {
+  const { output } = watchTerminal()
+  await open({ initCommand: 'read name; echo "[$name]"' })
+  for (const key of 'bob\r') ptyWrite(key)
+  await expect.poll(output).toContain('[bob]')
+})
+
 test('a shell that does not exist is named, and the open one goes on', async () => {
   const { output } = watchTerminal()
   await open({})

@@ -1,5 +1,6 @@
 /** The one integrated terminal: a program on a pseudo-terminal. Opening another ends the one before. */
 import { resolve, sep } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
 import { forgetProcess, recordProcess } from '@larkspan/system/pidfiles.ts'
@@ -64,12 +65,26 @@ export async function openPty([name, ...args]: readonly string[], options: PtyOp
     recordProcess(terminal.pid, { leadsGroup: true })
     forwardEvents(terminal)
     terminal.onExit(({ exitCode, signal = 0 }) => onExit?.(exitCode || signal))
-    if (initCommand.trim())
-      setTimeout(() => current === terminal && ptyWrite(`${initCommand}\r`), FIRST_COMMAND_MS)
+    if (initCommand.trim()) void typeFirst(terminal, `${initCommand}\r`)
     return { ok: true }
   } catch (error) {
     return { ok: false, error: errorText(error) }
   }
+}
+
+/** What the user types meanwhile is for the program that the command starts; what the screen answers is for the shell. */
+async function typeFirst(terminal: IPty, command: string): Promise<void> {
+  const write = terminal.write.bind(terminal)
+  let typed = ''
+  terminal.write = (data) => {
+    if (data.toString().startsWith('\x1b')) write(data)
+    else typed += data
+  }
+  await delay(FIRST_COMMAND_MS)
+  if (current === terminal) write(command)
+  await delay(FIRST_COMMAND_MS)
+  terminal.write = write
+  if (current === terminal && typed) write(typed)
 }
 
 export const ptyWrite = (data: string): void => current?.write(data)
