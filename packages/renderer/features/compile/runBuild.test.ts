@@ -56,6 +56,13 @@ const asked = () =>
     .filter(({ channel }) => channel !== 'project:readFile')
     .map(({ channel, input }) => input?.cap ?? channel)
 
+/** Gives a field of that panel the keyboard. */
+function writeIn(panel: string): void {
+  const matches = (selector: string) => selector.startsWith(panel)
+  vi.stubGlobal('document', { activeElement: { matches } })
+  onTestFinished(() => void vi.stubGlobal('document', undefined))
+}
+
 /** The build that the core works on: the page names its own in the request. */
 function named({ path } = PROJECT): BuildName {
   const buildId = fakeCore.requests.findLast(({ channel }) => /:run|:aiFix/.test(channel))?.input.buildId
@@ -356,6 +363,10 @@ test('in front of the simulator the panel makes room, unless a build has failed'
     true,
     'monitor',
   ])
+  // Who has started the build waits for its errors, also in the monitor's field.
+  writeIn('.bottom-panel')
+  await isShownAfter({ errors: [MISTAKE] })
+  expect(uiStore.getState().bottomPanelTab).toBe('output')
   uncoverFiles()
 })
 
