@@ -171,6 +171,8 @@ describe('a build that the user starts', () => {
     expect(toasts().at(-1)).toBe(`Upload failed: ${t('compile.portMissing', { port: 'COM3' })}`)
     expect(build().result).toMatchObject({ operation: 'upload' })
     expect(build().result?.errors[0]?.message).toContain('exit status 1')
+    writeIn('#left-panel')
+    expect(await uploadWith('COM4')).toBe('files')
   })
 
   test('refuses a second start, also between the compile and the upload', async () => {

@@ -15,7 +15,7 @@ import { untilBoardTaken } from '../device/followDevices.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore, whyNotSaved } from '../editor/editorStore.ts'
 import { withMonitorClosed } from '../serial/monitorConnection.ts'
-import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
+import { offerDevices, showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { toolchainCan, toolchainStore } from '../toolchain/toolchainStore.ts'
 import { aiFixStore } from './aiFix.ts'
 import { showBuildOutput, showVerdict } from './buildOutput.ts'
@@ -141,7 +141,7 @@ async function compileAndUpload(run: OwnRun, params: CapabilityParams): Promise<
   const result = await request(run, 'upload', { ...params, verify: true })
   if (result.success) return { ...result, errors: compiled?.errors ?? result.errors }
   if (result.cancelled || !(await isPortMissing(port, run.project.path)) || run !== current) return result
-  showToolchainTab('device')
+  offerDevices()
   const reason = [t('compile.portMissing', { port }), firstError(result)?.message]
   return withError(result, reason.filter(Boolean).join('\n'))
 }
@@ -155,7 +155,7 @@ async function request(run: OwnRun, step: BuildOperation, params: CapabilityPara
   const { build, error, needsChoice } = answer
   if (!build) throw new Error(error)
   if (run !== current) return build
-  if (needsChoice) showToolchainTab('device')
+  if (needsChoice) offerDevices()
   const line = build.outputLines.join('\n')
   if (line) compileStore.getState().addOutput({ type: build.success ? 'stdout' : 'stderr', line })
   return build

@@ -9,7 +9,7 @@ import { isShowing, showBottomTab } from '../../base/state/toggleBottomTab.ts'
 import { deviceSelectionStore } from '../device/deviceSelectionStore.ts'
 import { isPortMissing } from '../device/isPortMissing.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { showToolchainTab } from '../toolchain/showToolchainTab.ts'
+import { offerDevices, showToolchainTab } from '../toolchain/showToolchainTab.ts'
 import { baudRateOf, keepBaudRate, knownRateOf, readSketchRate } from './baudRates.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 
@@ -32,7 +32,7 @@ export async function connectMonitor(port: string): Promise<void> {
 /** A board that was plugged in anew can have another port, which the panel that opens offers. */
 async function reasonOf(error: unknown, port: string): Promise<string> {
   if (!(await isPortMissing(port, editorStore.getState().project?.path))) return errorText(error)
-  showToolchainTab('device')
+  offerDevices()
   return t('compile.portMissing', { port })
 }
 

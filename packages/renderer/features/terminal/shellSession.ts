@@ -4,6 +4,7 @@ import { bridge, onConnect } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
+import { isWritingIn } from '../../base/kit/typingPause.ts'
 import { showBottomTab } from '../../base/state/toggleBottomTab.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
@@ -68,7 +69,7 @@ export function followTerminal(): () => void {
     pty.onToolStarted(() => {
       hasStartedProgram = true
       programStore.setState({ program: { folder: projectFolder(), isInUse: true } })
-      showBottomTab('terminal')
+      if (!isWritingIn('.bottom-panel')) showBottomTab('terminal')
       resizeShell()
     }),
     // Whether the last such request has arrived is unknown.
