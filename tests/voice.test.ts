@@ -6,7 +6,8 @@ import { buttonOf, fieldOf } from './support/settingsActions.ts'
 import { testApp } from './support/testApp.ts'
 
 test('what is dictated goes out as 16 kHz WAV and lands at the caret; Escape drops a recording', async () => {
-  await using service = await startAccountServer({ transcribe: () => ' red\n' })
+  let heard: string | Promise<string> = ' red\n'
+  await using service = await startAccountServer({ transcribe: () => heard })
   service.users.signInAs('ada@example.com', 'secret')
   const { page, pageErrors } = await testApp({ settings: { extra: { accountApiBase: service.url } } })
   // Before the sign-in nothing is recorded that nobody would take.
@@ -40,6 +41,21 @@ test('what is dictated goes out as 16 kHz WAV and lands at the caret; Escape dro
   ])
   expect(Number(headers['x-audio-duration-ms'])).toBe(Math.round((wav.length - 44) / 32))
   expect(wav.subarray(44).some((byte) => byte !== 0)).toBe(true)
+
+  // Whoever goes on elsewhere meanwhile keeps the keyboard, or their next Enter would send the message.
+  const late = Promise.withResolvers<string>()
+  heard = late.promise
+  await recordASecond()
+  await page.keyboard.press('Enter')
+  await chatOf(page).getByText(tApp('ai.voice.recognizing')).waitFor()
+  await page.keyboard.press('ControlOrMeta+Shift+m')
+  const field = page.getByPlaceholder(tApp('monitor.placeholder'))
+  await field.click()
+  await page.keyboard.type('fa')
+  late.resolve('now')
+  await composerOf(page).getByText('Blink the red LEDnow').waitFor()
+  await page.keyboard.type('st')
+  expect(await field.inputValue()).toBe('fast')
   expect(pageErrors).toEqual([])
 })
 

@@ -33,7 +33,7 @@ export interface ServiceOptions extends UpstreamOptions {
   /** The market's entries. A `downloadUrl` may be a path, such as one of `files`. */
   plugins?: { id: string; downloadUrl?: string; [key: string]: unknown }[]
   search?(query: string): { title: string; url: string; snippet: string }[]
-  transcribe?(wav: Buffer, language: string): string
+  transcribe?(wav: Buffer, language: string): string | Promise<string>
 }
 
 export interface ServiceRequest {
@@ -96,13 +96,13 @@ export function routesOf(users: Users, options: ServiceOptions): Map<string, Rou
       if (!options.search) throw new Refusal(503, 'No search here', { code: 'SEARCH_UNAVAILABLE' })
       return { results: options.search(query).slice(0, Number(body.count) || undefined) }
     }),
-    'POST /ai/transcribe': signedIn(({ headers, bytes }) => {
+    'POST /ai/transcribe': signedIn(async ({ headers, bytes }) => {
       if (headers['content-type'] !== 'audio/wav')
         throw new Refusal(415, 'Send WAV', { code: 'STT_BAD_CONTENT_TYPE' })
       if (bytes.toString('latin1', 0, 4) !== 'RIFF')
         throw new Refusal(400, 'No audio', { code: 'STT_BAD_AUDIO' })
       if (!options.transcribe) throw new Refusal(503, 'No speech here', { code: 'STT_DISABLED' })
-      return { text: options.transcribe(bytes, firstText(headers['x-audio-language'])) }
+      return { text: await options.transcribe(bytes, firstText(headers['x-audio-language'])) }
     }),
 
     'GET /plugins': ({ headers }) => ({

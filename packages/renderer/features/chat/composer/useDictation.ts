@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
+import { isWritingIn } from '../../../base/kit/typingPause.ts'
 import { isDictating, receiveTranscripts, voiceStore } from '../../voice/voiceStore.ts'
 import { focusAtCaret } from './inputContent.ts'
 
@@ -12,10 +13,17 @@ export function useDictation(input: RefObject<HTMLElement | null>, onTyped: () =
   }, [hasBegun, input])
 
   const insertTranscript = useEffectEvent((text: string) => {
-    if (input.current!.hidden) return showToast(t('ai.voice.writeBlocked'))
-    focusAtCaret(input.current!)
-    getSelection()!.collapseToEnd()
-    document.execCommand('insertText', false, text)
+    const field = input.current!
+    if (field.hidden) return showToast(t('ai.voice.writeBlocked'))
+    if (isWritingIn('body') && document.activeElement !== field) {
+      // The user has gone on elsewhere: with the keyboard here, their next Enter would send the message.
+      field.append(text)
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+    } else {
+      focusAtCaret(field)
+      getSelection()!.collapseToEnd()
+      document.execCommand('insertText', false, text)
+    }
     onTyped()
   })
   useEffect(() => receiveTranscripts(insertTranscript), [])
