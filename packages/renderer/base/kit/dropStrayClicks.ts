@@ -6,7 +6,8 @@
  */
 
 /** Their name and state tell what a press does. */
-const BUTTONS = 'a[href], button, label, [type="checkbox"], [role="option"], [role="tab"], [role="treeitem"]'
+export const BUTTONS =
+  'a[href], button, label, [type="checkbox"], [role="option"], [role="tab"], [role="treeitem"]'
 const FIELDS = 'input, select, textarea, [contenteditable], [tabindex]'
 /** Marks what people press again and again while the next one moves under the pointer: those count as one control. */
 const MOVING_UP = 'data-moves-up'

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { followTyping, untilDialogMayCome } from './typingPause.ts'
 
 const places = {
-  editor: { matches: () => true },
-  field: { matches: (selector: string) => selector.startsWith('input') },
-  button: { matches: () => false },
+  editor: { matches: () => true, closest: () => null },
+  field: { matches: (selector: string) => selector.startsWith('input'), closest: () => null },
+  button: { matches: () => false, closest: () => ({}) },
 }
 
 let stopListening: () => void
@@ -23,19 +23,23 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** A key or another event, the place that takes it, and where a key leads to if not there. */
+/** A key or another event, the place that takes it, and where it leads to if not there. */
 function take(step: string): void {
   const [what, at, after = at] = step.split(' ') as [string, keyof typeof places, keyof typeof places]
   const key = what.split('+').at(-1)!
   const held = { ctrlKey: key !== what, altKey: what.startsWith('AltGr') }
-  const tell = (type: string, place: keyof typeof places) => {
-    Object.assign(document, { activeElement: places[place] })
-    const event = Object.assign(new Event(type), { key, ...held })
-    window.dispatchEvent(Object.defineProperty(event, 'target', { value: places[at] }))
+  const tell = (type: string, target: object) =>
+    window.dispatchEvent(
+      Object.defineProperty(Object.assign(new Event(type), { key, ...held }), 'target', { value: target }),
+    )
+  const comeTo = (place: object) => {
+    if (document.activeElement === place) return
+    Object.assign(document, { activeElement: place })
+    tell('focusin', place)
   }
-  const isKey = !/^(click|composition)/.test(what)
-  tell(isKey ? 'keydown' : what, at)
-  if (isKey) tell('keyup', after)
+  comeTo(places[at])
+  tell(/^(click|composition)/.test(what) ? what : 'keydown', places[at])
+  comeTo(places[after])
 }
 
 test.each([
@@ -44,11 +48,13 @@ test.each([
   ['after a sign that AltGr writes', 'later', ['AltGr+{ editor']],
   ['after a click into a field', 'later', ['Ctrl+s editor', 'click field']],
   ['after a key that leads into one', 'later', ['F2 button field']],
+  ['after a press that opens one', 'later', ['a editor', 'click button field']],
   ['after a field has gone with half a word', 'later', ['compositionstart field', 'a editor']],
   ['after the keys of a command', 'at once', ['a editor', 'Ctrl+r editor']],
   ['after a command from the palette', 'at once', ['a field', 'Enter field editor']],
   ['after Escape has left a text', 'at once', ['a editor', 'Escape editor']],
   ['after a press of a button', 'at once', ['a editor', 'click button']],
+  ['after a press that leads back to the text', 'at once', ['a editor', 'click button editor']],
 ])('a dialog that is wanted %s comes %s', async (_when, time, steps) => {
   for (const step of steps) take(step)
   const come = vi.fn()

@@ -8,6 +8,7 @@ import { t } from '../../base/i18n/text.ts'
 import { askToConfirm } from '../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../base/kit/showToast.ts'
+import { noteCommand } from '../../base/kit/typingPause.ts'
 import { whyNotSaved } from './editorStore.ts'
 import { keepEdits } from './keepEdits.ts'
 import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.ts'
@@ -16,6 +17,7 @@ import { saveEverything, saveForClosing, unsavedFiles } from './saveForClosing.t
 export function answerBeforeClose(saveOthers: () => Promise<unknown>): () => void {
   window.addEventListener('beforeunload', objectWhileUnsaved)
   const stopAnswering = bridge.app.onBeforeClose(async ({ mustGo, stopsAgent }) => {
+    noteCommand()
     const { closeNow, keepOpen } = bridge.windowControls
     const noteAsking = () => keepOpen('asking').catch(ignoreFailure)
     if (mustGo) await saveEverything()
