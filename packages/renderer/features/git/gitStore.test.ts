@@ -102,8 +102,8 @@ test('a generated commit message replaces the one before, and leaves what the us
   for (const [typed, shown] of [
     ['', 'Blink 1'],
     [undefined, 'Blink 2'],
-    ['since it must be seen', 'Blink 3\n\nsince it must be seen'],
-    [undefined, 'Blink 4\n\nsince it must be seen'],
+    ['since it must be ', 'Blink 3\n\nsince it must be '],
+    [undefined, 'Blink 4\n\nsince it must be '],
   ]) {
     if (typed !== undefined) gitStore.setState({ commitMessage: typed })
     await generateCommitMessage()

@@ -80,12 +80,12 @@ export async function generateCommitMessage(): Promise<void> {
 
   const { commitMessage, generatedMessage } = gitStore.getState()
   const hasGenerated = `${commitMessage}\n\n`.startsWith(`${generatedMessage}\n\n`)
-  const typed = hasGenerated ? commitMessage.slice(generatedMessage.length) : commitMessage
+  const typed = (hasGenerated ? commitMessage.slice(generatedMessage.length) : commitMessage).trimStart()
   const cost = answer.credits ? t('git.commit.creditCost', { n: formatCredits(answer.credits) }) : ''
   update({
     genBusy: false,
-    // What the user has typed, before or during the wait, stays below the new line.
-    commitMessage: `${answer.message}\n\n${typed.trim()}`.trim(),
+    // What the user has typed, before or during the wait, stays below the new line, with the blank before their next word.
+    commitMessage: typed ? `${answer.message}\n\n${typed}` : answer.message,
     generatedMessage: answer.message,
     remoteNotice: { text: t('git.commit.generated', { cost }) },
   })
