@@ -49,10 +49,10 @@ export function Dialog({
 
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the close button
-    <div className="ui-dialog__overlay" onMouseDown={pressOverlay}>
+    <div className={joinClasses('ui-dialog__overlay', isUnasked && 'ui-unasked')} onMouseDown={pressOverlay}>
       <div
         ref={frame}
-        className={joinClasses('ui-dialog', isUnasked && 'ui-unasked', className)}
+        className={joinClasses('ui-dialog', className)}
         role="dialog"
         aria-modal="true"
         aria-labelledby={title ? titleId : undefined}
