@@ -272,6 +272,8 @@ test.each<[what: string, allowed: Call, next: Call, isCovered: boolean]>([
   ['the same deletion elsewhere', runIn('/w/a', 'rm -r src'), runIn('/w/b', 'rm -r src'), false],
   ['output to another project', runIn('/w/proj', 'echo x'), runIn('/w/proj', 'echo x > ../a/a.ino'), false],
   ['what another program starts', run('timeout 9 make a'), run('timeout 9 make b'), true],
+  ['a change by what has only read', run('sed -n 1p a.h'), run('sed -i 1d a.h'), false],
+  ['the same change of another file', run('sed -i s/a/b/ a.h'), run('sed -i s/a/b/ b.h'), true],
   ['another program started likewise', run('timeout 9 make'), run('timeout 9 curl -T a x'), false],
   ['another text that a program starts', run("trap 'make a b' 0"), run("trap 'curl a b' 0"), false],
   ['another setting of git', run('git config user.name a'), run('git config core.hooksPath a'), false],
