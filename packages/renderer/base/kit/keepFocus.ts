@@ -1,4 +1,5 @@
 /** The keyboard keeps its place: when its control goes, a neighbour gets it, and one that is only busy gets it back. */
+import { isInterrupted } from './typingPause.ts'
 
 const CONTROLS = 'a[href], button, input, select, textarea, [tabindex]'
 
@@ -14,7 +15,8 @@ export function keepFocus(): () => void {
     'focusout',
     ({ target, relatedTarget }) => {
       if (relatedTarget || !(target instanceof HTMLElement)) return
-      const surroundings = surroundingsOf(target) // Now, while it still has its place.
+      // Now, while it still has its place. Whoever writes on would press a button beside it with their next blank.
+      const surroundings = isInterrupted(target) ? [] : surroundingsOf(target)
       const settle = () => {
         if (document.activeElement !== document.body || isBusy(target)) return
         watching?.disconnect()

@@ -64,6 +64,9 @@ function restOfPause(): number {
   return activeElement === field ? typedAt + PAUSE_MS - performance.now() : 0
 }
 
+/** Whether the keyboard is taken from a field there, without a command: the user writes on. */
+export const isInterrupted = (place: Element): boolean => !isAsking && place.matches(FIELDS)
+
 /** Whether a field of that panel has the keyboard. In another view, the rest of what is written there would press buttons. */
 export const isWritingIn = (panel: string): boolean =>
   Boolean(globalThis.document?.activeElement?.matches(`${panel} :is(${FIELDS})`))
