@@ -8,7 +8,7 @@ export function ConfirmHost() {
   const t = useText()
   const open = confirmStore((state) => state.open)
   // It may follow from a server's late answer, when the user writes elsewhere already.
-  const isTimely = useTypingPause(open !== undefined)
+  const isTimely = useTypingPause(open)
   if (!open || !isTimely) return null
   const { title, action, question, isOffer, other, answer } = open
   const footer = (
