@@ -176,7 +176,9 @@ function focusAbove(input: HTMLElement): void {
   stops[stops.indexOf(input) - 1]?.focus()
 }
 
+/** A dictation may have been written there while the user types elsewhere. */
 function focusCard(input: HTMLElement): void {
+  if (document.activeElement !== input) return
   input.closest('.chat')!.querySelector<HTMLElement>('[role="alertdialog"]')?.focus()
 }
 
