@@ -65,7 +65,8 @@ function restOfPause(): number {
 }
 
 /** Whether the keyboard is taken from a field there, without a command: the user writes on. */
-export const isInterrupted = (place: Element): boolean => !isAsking && place.matches(FIELDS)
+export const isInterrupted = (place: Element | null): boolean =>
+  !isAsking && place !== null && place.matches(FIELDS)
 
 /** Whether a field of that panel has the keyboard. In another view, the rest of what is written there would press buttons. */
 export const isWritingIn = (panel: string): boolean =>

@@ -1,6 +1,7 @@
 /** Keeps the keyboard inside a modal while it is open, and gives it back afterwards. */
 import { type RefObject, useEffect } from 'react'
 import { takeKey, useModalLayer } from './modalStack.ts'
+import { isInterrupted } from './typingPause.ts'
 
 const FOCUSABLE_SELECTOR =
   'a[href], :is(button, input, select, textarea):enabled, [contenteditable="true"], [tabindex]'
@@ -28,7 +29,9 @@ export function useModalFocusTrap(
     const selection = getSelection()!
     const range = selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : undefined
     const first = frame.querySelector<HTMLElement>('[data-autofocus]') ?? focusableElements(frame)[0] ?? frame
-    first.focus()
+    // Whoever was writing would press a button with their next blank.
+    const isInterrupting = isInterrupted(before) && first.matches('button')
+    ;(isInterrupting ? frame : first).focus()
     return () => {
       if (!(before instanceof HTMLElement)) return
       before.focus()
