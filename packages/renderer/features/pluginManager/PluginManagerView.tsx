@@ -96,6 +96,7 @@ function EnablePrompt({ plugin, onClose }: { plugin: PluginListItem; onClose(): 
   return (
     <Dialog
       open
+      isUnasked
       width={400}
       title={t('pluginManager.prompt.title', { name: manifestText(plugin.id, plugin.name) })}
       footer={buttons}
