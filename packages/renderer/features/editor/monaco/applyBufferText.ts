@@ -18,6 +18,8 @@ export function applyLineEdits(model: Model, text: string): void {
 function applyEdits(model: Model, text: string, edits: Pick<BlockEdit, 'range' | 'text'>[]): void {
   model.pushStackElement()
   const operations = edits.map(({ range, text }) => ({ range, text, forceMoveMarkers: true }))
+  // Else the next edit takes the indentation out of a line that the user has just begun.
+  model.applyEdits([])
   if (operations.length > 0) model.pushEditOperations(null, operations, () => null)
   // Otherwise the next save would bring the old line ends back.
   const { CRLF, LF } = monaco.editor.EndOfLineSequence
