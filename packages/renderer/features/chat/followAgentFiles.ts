@@ -127,6 +127,8 @@ async function follow(projectPath: string): Promise<void> {
   const { project } = editorStore.getState()
   if (isElsewhere() || (project && isInside(projectPath, project.path))) return
   noteAgentMove(projectPath)
+  // What is typed after the pause would land in the other project too.
+  if (isTypingInEditor()) document.querySelector<HTMLElement>('.ai-column')?.focus({ preventScroll: true })
   isFollowing = true
   await enterProjectAt(projectPath)
   isFollowing = false
