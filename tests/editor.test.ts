@@ -113,7 +113,7 @@ test('where no language server knows the words, Enter begins a line; Tab and the
 })
 
 test('a change from outside arrives under the caret, and asks first where there are edits', async () => {
-  const { page, folder, onDisk } = await editProject({ 'a.txt': 'A\nB\nC\nD' })
+  const { page, folder, onDisk } = await editProject({ 'a.txt': 'A\nB\nC\nD', 'b.txt': '' })
   await moveCaret(page, 3, 2)
   writeFileSync(join(folder, 'a.txt'), 'new\r\nA\r\nB\r\nC\r\nD')
   await expect.poll(() => shownText(page)).toBe('new\nA\nB\nC\nD')
@@ -123,6 +123,14 @@ test('a change from outside arrives under the caret, and asks first where there 
   await page.getByRole('button', { name: tApp('git.banner.keep') }).click()
   await page.keyboard.press('ControlOrMeta+s')
   await onDisk('a.txt').toBe('new\r\nA\r\nB\r\nC!\r\n\r\nD')
+
+  await showFile(page, 'b.txt')
+  await showFile(page, 'a.txt')
+  await moveCaret(page, 1, 1)
+  rmSync(join(folder, 'a.txt'))
+  await tabOf(page, 'a.txt').waitFor({ state: 'detached' })
+  await page.keyboard.type('A')
+  expect(await tabOf(page, 'b.txt').innerText()).toBe('b.txt')
 })
 
 test('an edited file takes in what others change elsewhere in it; one Undo takes that out, and asks', async () => {

@@ -31,10 +31,6 @@ export const hasActiveEditor = (): boolean =>
 /** What can be done in the text that shows now. */
 export const editorActions = (): EditorAction[] => (hasActiveEditor() ? activeEditor!.listActions() : [])
 
-/** While the keyboard is in the editor, nothing that the user has not asked for may change under their hands. */
-export const isTypingInEditor = (): boolean =>
-  Boolean(globalThis.document?.activeElement?.closest('.monaco-editor'))
-
 /** Runs one of Monaco's actions or commands, such as "undo" or "actions.find"; false when none could be started. */
 export function runEditorAction(id: string): boolean {
   if (!hasActiveEditor()) return false

@@ -23,6 +23,7 @@ import {
   textsOf,
 } from './tabs.ts'
 import { takeInChanges } from './takeInChanges.ts'
+import { endTypingInEditor } from './typingInEditor.ts'
 
 /** "stale": the banner asks which version of the file holds, and nothing was written. */
 export type SaveOutcome = 'skipped' | 'saved' | 'failed' | 'stale'
@@ -211,8 +212,9 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
 
   noteRemoval(id) {
     const tab = findTab(id)
-    if (tab?.dirty) ask(tab, null)
-    else get().closeFile(id)
+    if (tab?.dirty) return ask(tab, null)
+    if (tab?.id === get().activeFileId) endTypingInEditor()
+    get().closeFile(id)
   },
 
   reloadFromDisk(id) {
