@@ -7,6 +7,7 @@ import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
 import { type Confirmation, confirmStore } from '../../base/kit/askToConfirm.ts'
 import { toastStore } from '../../base/kit/showToast.ts'
+import { noteComposing } from '../../base/kit/typingPause.ts'
 import { preferences } from '../../base/state/preferences.ts'
 import { diskError, fakeCore } from '../../base/testing/fakeBridge.ts'
 import { aiStore, showConversation } from '../chat/aiStore.ts'
@@ -109,6 +110,17 @@ test('a generated commit message replaces the one before, and leaves what the us
     await generateCommitMessage()
     expect(state().commitMessage).toBe(shown)
   }
+
+  vi.stubGlobal('document', { activeElement: {} })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  noteComposing(true)
+  gitStore.setState({ commitMessage: 'deng' })
+  setTimeout(() => {
+    gitStore.setState({ commitMessage: '灯' })
+    noteComposing(false)
+  })
+  await generateCommitMessage()
+  expect(state().commitMessage).toBe('Blink 5\n\n灯')
 })
 
 test('a commit message waits for its project, through a crash too, until it is committed', async () => {

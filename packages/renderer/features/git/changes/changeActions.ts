@@ -4,6 +4,7 @@ import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
 import { inTrueOrder } from '../../../base/kit/inTrueOrder.ts'
+import { untilWordIsWritten } from '../../../base/kit/typingPause.ts'
 import { readLastChanges } from '../../chat/turn/lastChanges.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { resolveCommitModel } from '../../modelAccess/resolveCommitModel.ts'
@@ -78,6 +79,7 @@ export async function generateCommitMessage(): Promise<void> {
   const answer = model.ok ? await answerOf(bridge.git.generateCommitMessage(repo.repoRoot, model.ref)) : model
   if (!answer.ok) return update({ genBusy: false, remoteNotice: { text: answer.error, tone: 'error' } })
 
+  await untilWordIsWritten()
   const { commitMessage, generatedMessage } = gitStore.getState()
   const hasGenerated = `${commitMessage}\n\n`.startsWith(`${generatedMessage}\n\n`)
   const typed = (hasGenerated ? commitMessage.slice(generatedMessage.length) : commitMessage).trimStart()
