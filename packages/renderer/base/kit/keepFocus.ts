@@ -24,8 +24,8 @@ export function keepFocus(): () => void {
         heir?.focus({ preventScroll: true })
       }
       setTimeout(() => {
-        // Else the user has only pressed beside it.
-        if (canFocus(target)) return
+        // Else the user has only pressed beside it, or the keyboard has its next place, which must not lose the one after.
+        if (canFocus(target) || document.activeElement !== document.body) return
         watching?.disconnect()
         watching = new MutationObserver(settle)
         watching.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
