@@ -15,10 +15,12 @@ export type Conditional = Directive[]
 export function findConditionals(lines: string[]): Conditional[] {
   const all: Conditional[] = []
   const open: Conditional[] = []
+  let nextLine = 0
   for (const [line, first] of lines.entries()) {
+    if (line < nextLine) continue
     const kind = /^\s*#\s*(if|el|endif)/.exec(first)?.[1]
     if (!kind) continue
-    let nextLine = line + 1
+    nextLine = line + 1
     while (lines[nextLine - 1]?.endsWith('\\')) nextLine++
     const text = lines
       .slice(line, nextLine)
