@@ -47,6 +47,13 @@ test.each([
   expect(parseToolCallArguments(text, toolDef)).toEqual({ args, incomplete })
 })
 
+test('no arguments are taken that are nested too deeply for their chat to be read again', () => {
+  const toolDef = { name: 'edit', description: '', parameters: { properties: { edits: { type: 'array' } } } }
+  const isTaken = (levels: number) =>
+    !parseToolCallArguments(`{"edits":"${'['.repeat(levels)}${']'.repeat(levels)}"}`, toolDef).incomplete
+  expect([399, 400].map(isTaken)).toEqual([true, false])
+})
+
 test.each<[raw: object, counts: object]>([
   [
     { input_tokens: 50, output_tokens: 10, cache_read_input_tokens: 900, cache_creation_input_tokens: 100 },

@@ -4,6 +4,9 @@ import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { type Fields, fieldsOf, firstText, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import type { ToolCall, ToolDef } from '@larkspan/core/types/chat.ts'
 
+/** The chat that holds a call is nested some levels deeper, and could not be saved and read again beyond 500. */
+const MAX_ARGUMENT_DEPTH = 400
+
 /** A call as it came over the wire. */
 export interface RawToolCall {
   id: string
@@ -11,7 +14,7 @@ export interface RawToolCall {
   argumentText: string
 }
 
-/** Arguments are incomplete when they are missing, cut off, no object, or lack a key that the tool requires. */
+/** Arguments are incomplete when they are missing, cut off, no object, nested too deeply, or lack a required key. */
 export function parseToolCallArguments(
   raw: string | undefined,
   toolDef?: ToolDef,
@@ -19,6 +22,7 @@ export function parseToolCallArguments(
   const args = parseJson(raw?.trim() ?? '')
   if (!isRecord(args)) return { args: {}, incomplete: true }
   unpackNested(args, fieldsOf(toolDef?.parameters.properties))
+  if (isDeeper(args, MAX_ARGUMENT_DEPTH)) return { args: {}, incomplete: true }
   return { args, incomplete: missingKeys(args, toolDef).length > 0 }
 }
 
@@ -34,6 +38,11 @@ function unpackNested(args: Fields, properties: Fields): void {
     if (type === 'array' ? Array.isArray(nested) : isRecord(nested)) args[key] = nested
   }
 }
+
+const isDeeper = (value: unknown, levels: number): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((item) => isDeeper(item, levels - 1)))
 
 /** Some services send no text at all for no arguments; only the finish reason tells that from a call that was cut off. */
 export function toToolCall(
