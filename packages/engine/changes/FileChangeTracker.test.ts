@@ -130,8 +130,13 @@ test.each([
 
   expect((await tracker.undoLastTurn('s')).reverted).toMatchObject([{ partial: true, skippedHunks: 1 }])
   expect(read('a')).toEqual(text('a', 'mine', '  '))
-  await tracker.redoLastTurn('s')
+  // What the undo has left in place is not missing now.
+  expect((await tracker.redoLastTurn('s')).reverted).toEqual([{ path: at('a'), linesChanged: 0 }])
   expect(read('a')).toEqual(text('A', 'mine', '  '))
+
+  await tracker.undoLastTurn('s')
+  writeFileSync(at('a'), text('mine', 'mine'))
+  expect((await tracker.redoLastTurn('s')).skipped).toHaveLength(1)
 })
 
 test.each([

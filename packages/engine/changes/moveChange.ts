@@ -29,6 +29,12 @@ export type Outcome =
 
 const ERROR_CHARS = 160
 
+/**
+ * Of an undo beside the user's own lines: what it has left in the file, and what it had found there, to which the redo
+ * leads back. The chat offers no redo after a restart, so this is not saved.
+ */
+const undoneBeside = new WeakMap<FileEdit, { before: Snapshot; after: Snapshot }>()
+
 /** With `cutShort`, all changes to the path whose undo a crash has broken off: some may be taken back already. */
 export function moveChange(change: FileChange, direction: Direction, cutShort: FileChange[] = []): Outcome {
   if (change.kind === 'file') return isTakenBack(change, cutShort) ? {} : moveFile(change, direction)
@@ -47,7 +53,9 @@ function isTakenBack(change: FileEdit, cutShort: FileChange[]): boolean {
 
 function moveFile(change: FileEdit, direction: Direction): Outcome {
   const { path } = change
-  const { before, after } = change.onDisk ?? change
+  const wayBack = direction === 'redo' && undoneBeside.get(change)
+  undoneBeside.delete(change)
+  const { before, after } = wayBack || change.onDisk || change
   const [expected, wanted] = direction === 'undo' ? [after, before] : [before, after]
   if (expected === null && isTaken(path)) return { refusal: `${direction}.inTheWay` }
 
@@ -65,7 +73,10 @@ function moveFile(change: FileEdit, direction: Direction): Outcome {
   const read = (content: Snapshot) => Buffer.from(content ?? '').toString(encoding)
   const { next, skipped } = revertChangedHunks(read(expected), read(wanted), read(current))
   if (next === read(current)) return { refusal: `${direction}.notLocated` }
-  const write = () => writeStoredFile(path, Buffer.from(next, encoding))
+  const write = () => {
+    writeStoredFile(path, Buffer.from(next, encoding))
+    if (direction === 'undo') undoneBeside.set(change, { before: safeReadFile(path), after: current })
+  }
   return failureOf(write, `${direction}.writeFailed`) ?? { skippedHunks: skipped }
 }
 
