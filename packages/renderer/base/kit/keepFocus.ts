@@ -67,11 +67,14 @@ function findNeighbour(surroundings: Surroundings): HTMLElement | undefined {
   }
 }
 
-/** Never the answer to a question, which a second press of the key would give unread, nor a message that it would send. */
+/**
+ * Never the answer to a question, which a second press of the key would give unread, nor a message that it would send,
+ * nor the button behind a field, where letters are lost.
+ */
 const controlsIn = (part: Element): HTMLElement[] =>
   [part, ...part.querySelectorAll(CONTROLS)].filter(
     (element): element is HTMLElement =>
-      canFocus(element) && !element.closest('[role="alertdialog"]') && !isMessage(element),
+      canFocus(element) && !element.closest('[role="alertdialog"], [type="submit"]') && !isMessage(element),
   )
 
 const isMessage = (element: Element): boolean =>
