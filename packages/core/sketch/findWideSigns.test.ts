@@ -16,3 +16,6 @@ test.each([
       .join(''),
   ).toBe(signs)
 })
+
+test('texts without an end are looked through once', () =>
+  expect(findWideSigns('R"(\n'.repeat(100_000))).toEqual([]))

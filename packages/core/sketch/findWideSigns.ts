@@ -13,7 +13,7 @@ const SHIFT = '；'.charCodeAt(0) - ';'.charCodeAt(0)
 
 /** Comments, texts, also those in Chinese quotes, and messages to the reader come first: their signs are right. */
 const PIECES =
-  /\/\/.*|\/\*[\s\S]*?(?:\*\/|$)|(["'])(?:\\.|(?!\1)[^\\\n])*\1?|R"(?<end>[^()\s]*)\([\s\S]*?\)\k<end>"|(?<=[“‘])[^“”‘’\n]+(?=[”’])|#\s*(?:error|warning)\b.*|(?<wrong>[！-～“”‘’。、【】《》\u3000]|——)/g
+  /\/\/.*|\/\*[\s\S]*?(?:\*\/|$)|(["'])(?:\\.|(?!\1)[^\\\n])*\1?|R"(?<end>[^()\s]{0,16})\([\s\S]*?(?:\)\k<end>"|$)|(?<=[“‘])[^“”‘’\n]+(?=[”’])|#\s*(?:error|warning)\b.*|(?<wrong>[！-～“”‘’。、【】《》\u3000]|——)/g
 
 export const findWideSigns = (code: string): WideSign[] =>
   [...code.matchAll(PIECES)].flatMap(({ index, groups }) => {

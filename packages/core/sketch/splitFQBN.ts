@@ -4,7 +4,7 @@ export function splitFQBN(fqbn: string): { board: string; written: [name: string
   const pairs = parts
     .slice(3)
     .join(':')
-    .matchAll(/([^,=]+)=([^,]*)/g)
+    .matchAll(/(?<![^,=])([^,=]+)=([^,]*)/g)
   return {
     board: parts.slice(0, 3).join(':'),
     written: [...pairs].map(([, name, value]) => [name!, value!]),

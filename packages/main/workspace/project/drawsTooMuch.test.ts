@@ -22,6 +22,7 @@ test.each<[isTooMuch: boolean, what: string, svg: string]>([
   [false, 'a plot of many marks', svg('<g id="o"><path/></g>', '<use href="#o"/>'.repeat(40_000))],
   [false, 'shapes with a gradient', svg(gradient, '<path fill="url(#g)"/>'.repeat(40_000))],
   [false, 'a circle', svg('<g id="a"><use href="#b"/></g><g id="b"><use href="#a"/></g>')],
+  [false, 'a name without an end', svg(`<${'a'.repeat(500_000)}`)],
   [false, 'a link', `<!DOCTYPE svg [<!ENTITY ns "http://a.example/">]>${svg(`<a href="${link}"/>`)}`],
 ])('%s for %s', (isTooMuch, _, text) => {
   expect(drawsTooMuch(text)).toBe(isTooMuch)

@@ -16,7 +16,7 @@ const MAX_REFERENCES = 1_000_000
 
 /** What holds no element, an end, or a beginning with its attributes. One without an end is passed over at once. */
 const TAG =
-  /<!--.*?(?:-->|$)|<!\[CDATA\[.*?(?:\]\]>|$)|<\?.*?(?:\?>|$)|<\/[^<>]*>|<[^\s/<>!?]+((?:"[^"<]*"|'[^'<]*'|[^"'<>])*?)(\/?)>/gs
+  /<!--.*?(?:-->|$)|<!\[CDATA\[.*?(?:\]\]>|$)|<\?.*?(?:\?>|$)|<\/[^<>]*>|<[^\s/<>!?]+(?=[\s/<>!?])((?:"[^"<]*"|'[^'<]*'|[^"'<>])*?)(\/?)>/gs
 const ID = /\sid\s*=\s*["']([^"']*)/
 const CLASS = /\sclass\s*=\s*["']([^"']*)/
 const LINK = /href ?= ?["'] ?#([^"' ]+)/g
