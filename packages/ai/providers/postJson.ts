@@ -1,7 +1,7 @@
 /** The one HTTP request of the package, and its failure. */
 
 /** What a refusal means is searched for with patterns that take a second for four times as much. */
-const MAX_ERROR_PAGE_CHARS = 16 * 1024
+export const MAX_ERROR_PAGE_CHARS = 16 * 1024
 const MAX_ERROR_PAGE_MS = 10_000
 
 /** `JSON.stringify` writes a surrogate as an escape only when it stands alone. */

@@ -17,7 +17,7 @@ const SIGNATURES = [
   ['stack', /stack[ -]overflow|stack smashing|canary/i],
   ['watchdog', /watchdog|wdt/i],
   ['memory', /out of memory|heap exhausted|allocation failed|bad_alloc|no memory/i],
-  ['heap', /corrupt|double free|invalid pointer|free\(\)|malloc.*fail/i],
+  ['heap', /corrupt|double free|invalid pointer|free\(\)|malloc.{0,40}fail/i],
 ] as const
 
 export interface CrashMatch {
