@@ -102,3 +102,9 @@ test.each(['|', '[a](b', '*a '])('an endless line of %s is only text', (mark) =>
   const line = mark.repeat(500_000 / mark.length)
   expect(markdownToHtml(line) === line).toBe(true)
 })
+
+test('an endless word in a sketch stays uncoloured', () => {
+  expect(markdownToHtml(`\`\`\`cpp\n${'a'.repeat(300_000)}\n\`\`\``)).toMatch(
+    /<code class="hljs">a+\n<\/code>/,
+  )
+})
