@@ -12,7 +12,7 @@ import {
 import { endWithAnswer } from './endings.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { answerNotes, type InjectionKind } from './notes.ts'
-import { openSteps } from './plan.ts'
+import { openSteps, seekPlanApproval } from './plan.ts'
 import type { Run } from './Run.ts'
 import { send } from './report.ts'
 
@@ -39,10 +39,17 @@ const ADMITS_GAPS = /未验证|无法\S{0,4}验证|not verified|unverified|canno
 
 type Objection = { kind: InjectionKind; note: string } | undefined
 
-/** Ends the run with the answer, or tells the model what is wrong with it and gives nothing. */
-export function judgeAnswer(run: Run, { content, usage }: AIToolChatResponse): RunResult | undefined {
+/**
+ * Ends the run with the answer, or tells the model what is wrong with it and gives nothing. Behind the answer to a question
+ * about a plan, that plan waits for approval again.
+ */
+export async function judgeAnswer(
+  run: Run,
+  { content, usage }: AIToolChatResponse,
+): Promise<RunResult | undefined> {
   const answer = content ?? ''
   const objection = findObjection(run, answer)
+  if (!objection && run.discussedPlan) return seekPlanApproval(run, { ...run.discussedPlan, answer })
   if (!objection) return endWithAnswer(run, 'answered', answer, usage)
   injectUserMsg(run, objection.kind, objection.note + answerNotes.sayAll, answer)
   send(run, { content: '', done: false, toolCall: true, draft: true })

@@ -118,6 +118,8 @@ function recordVerification(run: Run, output: string): void {
 function recordModification(run: Run, { name, arguments: args }: ToolCall): void {
   run.lastFileModTurn = run.turn
   run.fileModCount++
+  // The agent has gone to work: what it says next is no answer to a question about its plan.
+  run.discussedPlan = undefined
   const path =
     ignoringFailure(() => run.options.resolveToolPath?.(name, args)) ?? firstText(args.file_path, args.folder)
   run.changedPaths.add(path)
