@@ -40,8 +40,8 @@ const ADMITS_GAPS = /未验证|无法\S{0,4}验证|not verified|unverified|canno
 type Objection = { kind: InjectionKind; note: string } | undefined
 
 /**
- * Ends the run with the answer, or tells the model what is wrong with it and gives nothing. Behind the answer to a question
- * about a plan, that plan waits for approval again.
+ * Ends the run with the answer, or tells the model what is wrong with it and gives nothing. A plan that the answer is about
+ * waits for approval again.
  */
 export async function judgeAnswer(
   run: Run,

@@ -10,6 +10,7 @@ import { isVerificationCommand } from '../../verification/verificationCommands.t
 import { toolOfAction } from '../budget/actionKey.ts'
 import { injectUserMsg } from '../injectUserMsg.ts'
 import { turnNotes } from '../notes.ts'
+import { dropProposedPlan } from '../plan.ts'
 import type { Run } from '../Run.ts'
 import { ignoringFailure } from '../report.ts'
 import type { ToolResult } from './dispatchToolCalls.ts'
@@ -118,8 +119,7 @@ function recordVerification(run: Run, output: string): void {
 function recordModification(run: Run, { name, arguments: args }: ToolCall): void {
   run.lastFileModTurn = run.turn
   run.fileModCount++
-  // The agent has gone to work: what it says next is no answer to a question about its plan.
-  run.discussedPlan = undefined
+  dropProposedPlan(run)
   const path =
     ignoringFailure(() => run.options.resolveToolPath?.(name, args)) ?? firstText(args.file_path, args.folder)
   run.changedPaths.add(path)
