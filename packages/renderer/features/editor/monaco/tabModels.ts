@@ -73,6 +73,7 @@ export function modelOf({ id, content, language }: OpenFile): Model {
   }
   tabModels.set(id, tabModel)
   keepIndentation(model)
+  outdentClosingBrace(model)
   // Brackets get their colours for whole lines: each key typed into 2 MB in one line would take a second.
   if (content.split('\n').some(({ length }) => length > LONGEST_WITH_BRACKETS))
     model.updateOptions({
@@ -122,6 +123,24 @@ function keepIndentation(model: Model): void {
       model.detectIndentation(insertSpaces, tabSize)
     }
   })
+}
+
+/**
+ * A closing brace goes below the line that has opened it. Monaco looks for that one from the end of the brace's line, so it would
+ * take one further out where a bracket stands behind, as in a callback.
+ */
+function outdentClosingBrace(model: Model): void {
+  const pairs: BracketPairs = Reflect.get(model, 'bracketPairs')
+  const find = pairs.findMatchingBracketUp.bind(pairs)
+  pairs.findMatchingBracketUp = (bracket, { lineNumber }, maxMs) => {
+    const column = model.getLineFirstNonWhitespaceColumn(lineNumber) || model.getLineMaxColumn(lineNumber)
+    return find(bracket, { lineNumber, column }, maxMs)
+  }
+}
+
+/** Monaco's own, of which its types say nothing. */
+interface BracketPairs {
+  findMatchingBracketUp(bracket: string, from: monaco.IPosition, maxMs: number): monaco.Range | null
 }
 
 function write(editor: Editor, tabModel: TabModel, { content, dirty }: OpenFile): void {
