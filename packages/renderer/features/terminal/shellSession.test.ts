@@ -80,3 +80,9 @@ test('the screen shows what comes twice only once, and nothing of a program that
   await expect.poll(() => drawn).not.toBe('')
   expect(drawn).not.toContain('#6')
 })
+
+test('a heap of marks on one letter is cut down, in however many pieces it comes', () => {
+  const pieces = ['a\u0301', 'e', ...Array(100).fill('\u0301'), 'end']
+  for (const [index, data] of pieces.entries()) fakeCore.send('pty:onData', { number: index + 10, data })
+  expect(drawn).toMatch(/a\u0301e\u0301{20}end$/)
+})
