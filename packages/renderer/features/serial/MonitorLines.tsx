@@ -1,6 +1,7 @@
 /** The received lines. Only some hundred are drawn: the newest, or those round the place that the user scrolled to. */
 import { type KeyboardEvent, memo, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../base/i18n/text.ts'
+import { withoutHeaps } from '../../base/kit/withoutHeaps.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
 import { continues, type HeldLines, holdLines, PAGE_LINES, takeNewLines } from './heldLines.ts'
 import { parseAnsi } from './parseAnsi.ts'
@@ -124,7 +125,7 @@ function Hint() {
 
 const Line = memo(({ line }: { line: string }) => (
   <div>
-    {parseAnsi(line).map(({ text, color, bold }, index) =>
+    {parseAnsi(withoutHeaps(line)).map(({ text, color, bold }, index) =>
       color || bold ? (
         // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes
         <span key={index} style={{ color, fontWeight: bold ? 600 : undefined }}>

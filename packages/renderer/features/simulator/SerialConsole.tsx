@@ -2,6 +2,7 @@ import { Activity } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { LinkButton } from '../../base/kit/LinkButton.tsx'
+import { withoutHeaps } from '../../base/kit/withoutHeaps.ts'
 import { simulationStore } from './simulationStore.ts'
 
 const NEAR_END_PX = 40
@@ -37,7 +38,7 @@ export function SerialConsole() {
         aria-label={t('sim.serial')}
         onScroll={noteScroll}
       >
-        {lines.join('\n')}
+        {withoutHeaps(lines.join('\n'))}
       </pre>
     </section>
   )
