@@ -17,7 +17,8 @@ const SIGNATURES = [
   ['stack', /stack[ -]overflow|stack smashing|canary/i],
   ['watchdog', /watchdog|wdt/i],
   ['memory', /out of memory|heap exhausted|allocation failed|bad_alloc|no memory/i],
-  ['heap', /corrupt|double free|invalid pointer|free\(\)|malloc.{0,40}fail/i],
+  // Bound to the first `malloc`: tried from each, a line that the board never ends would take a second.
+  ['heap', /corrupt|double free|invalid pointer|free\(\)|^(?:(?!malloc).)*malloc.*fail/is],
 ] as const
 
 export interface CrashMatch {
