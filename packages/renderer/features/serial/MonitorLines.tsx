@@ -3,7 +3,7 @@ import { type KeyboardEvent, memo, useEffect, useEffectEvent, useLayoutEffect, u
 import { useText } from '../../base/i18n/text.ts'
 import { withoutHeaps } from '../../base/kit/withoutHeaps.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
-import { continues, type HeldLines, holdLines, PAGE_LINES, takeNewLines } from './heldLines.ts'
+import { continues, type HeldLines, holdLines, PAGE_LINES, pageBefore, takeNewLines } from './heldLines.ts'
 import { parseAnsi } from './parseAnsi.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 import { useShownLines, useShowsSimulation } from './useShownLines.ts'
@@ -72,7 +72,7 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
     if (scrollTop < NEAR_TOP_PX && drawn.from > drawn.oldest) {
       // At the very top a browser does not keep the lines in place when others are put before them.
       area.current!.scrollTop ||= 1
-      setHeld({ ...drawn, from: Math.max(drawn.oldest, drawn.from - PAGE_LINES) })
+      setHeld({ ...drawn, from: pageBefore(drawn, drawn.from) })
     }
   }
 

@@ -3,6 +3,8 @@
  * a second. Lines are known by their number since the page started.
  */
 export const PAGE_LINES = 300
+/** Of a board that ends no line, or speaks at another rate, so many lines would take the page a minute to lay out. */
+const PAGE_CHARS = 500_000
 
 export interface Lines {
   lines: string[]
@@ -20,7 +22,16 @@ export const endOf = ({ lines, oldest }: Lines): number => oldest + lines.length
 
 /** Holds the newest page, and leaves room below it for one more. */
 export function holdLines(live: Lines): HeldLines {
-  return { ...live, from: Math.max(live.oldest, endOf(live) - PAGE_LINES), to: endOf(live) + PAGE_LINES }
+  return { ...live, from: pageBefore(live, endOf(live)), to: endOf(live) + PAGE_LINES }
+}
+
+/** The number of the line with which the page begins that ends before the line `end`. */
+export function pageBefore({ lines, oldest }: Lines, end: number): number {
+  let from = end
+  let chars = 0
+  while (from > Math.max(oldest, end - PAGE_LINES) && chars < PAGE_CHARS)
+    chars += lines[--from - oldest]!.length
+  return from
 }
 
 /** Whether more lines have come that join the held ones without a gap. */
