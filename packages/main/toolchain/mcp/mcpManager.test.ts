@@ -305,10 +305,28 @@ test.each([
   [{}, { type: 'object' }],
 ])('the schema %j', (schema, reduced) => expect(sanitizeMcpInputSchema(schema)).toEqual(reduced))
 
-test('a schema whose parts refer to each other many times over stays small', () => {
+test('a schema whose parts refer to each other many times over, or to a large one, stays small', () => {
   const names = Array.from({ length: 30 }, (_, index) => `part${index}`)
   const properties = Object.fromEntries(names.map((name) => [name, { $ref: `#/$defs/${name}` }]))
   const $defs = Object.fromEntries(names.map((name) => [name, { type: 'object', properties }]))
   const reduced = sanitizeMcpInputSchema({ $defs, type: 'object', properties })
   expect(JSON.stringify(reduced).length).toBeLessThan(500_000)
+
+  const large = { enum: ['x'.repeat(2_000_000)] }
+  const uses = Object.fromEntries(names.map((name) => [name, { $ref: '#/$defs/large' }]))
+  const schema = { $defs: { large }, type: 'object', properties: uses }
+  expect(JSON.stringify(sanitizeMcpInputSchema(schema)).length).toBeLessThan(5_000_000)
+})
+
+test('a schema of a great many parameters, or of choices deep within choices, is read soon', () => {
+  const required = Array.from({ length: 200_000 }, (_, index) => `p${index}`)
+  const properties = Object.fromEntries(required.map((name) => [name, { type: 'string' }]))
+  const schema = { type: 'object', properties, required }
+  expect(sanitizeMcpInputSchema({ ...schema, required: required.toReversed() }).required).toHaveLength(
+    200_000,
+  )
+
+  let choice: object = { type: 'string' }
+  for (let depth = 0; depth < 40; depth++) choice = { anyOf: [choice, choice] }
+  expect(sanitizeMcpInputSchema(choice)).toEqual({ type: 'string' })
 })
