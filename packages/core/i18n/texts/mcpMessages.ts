@@ -40,8 +40,8 @@ export const mcpMessages = {
     'The connection was lost: the server ended or the network broke',
   ],
   'mcp.tooMuchOutput': [
-    'MCP 服务器发送的内容过多，已被结束',
-    'The server sent more than the workbench takes, and was ended',
+    'MCP 服务器发送的内容过多，连接已结束',
+    'The server sent more than the workbench takes, so the connection was ended',
   ],
   'mcp.needsAuth': ['需要 OAuth 授权', 'The server asks you to sign in'],
   'mcp.notConfigured': ['服务器不在配置中', 'The server is not configured'],

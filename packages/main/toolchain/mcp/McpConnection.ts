@@ -30,8 +30,12 @@ const STDERR_CHUNKS = 20
 const GRACE_MS = 1_500
 const MAX_PARTS_CHARS = 500
 const MAX_PAGED_TOOLS = 1000
-/** Of a stdio server in one minute. One that never falls silent would take the core's time. */
-const MAX_UNASKED_MESSAGES = 100_000
+/** Of one server in a minute. One that never falls silent would take the core's time, or fill its memory. */
+const MAX_BYTES = 256 * 2 ** 20
+/** What a message counts for besides its length, which the library limits for a server on this machine. */
+const MESSAGE_BYTES = 2_000
+/** The answer to a remote server is a request of its own. */
+const QUESTION_BYTES = 200_000
 const MINUTE_MS = 60_000
 
 export class McpConnection {
@@ -46,12 +50,19 @@ export class McpConnection {
   #isProbing = false
   /** The end of what a stdio server has written to its error output. */
   #stderrTail: string[] = []
-  #unasked = { count: 0, since: 0 }
+  #heard = { bytes: 0, since: 0 }
 
   /** Only with a flow may the connection open the browser. */
   constructor(config: MCPServerConfig, flow?: AuthFlow) {
     this.#config = config
-    this.#transport = config.url ? remoteTransport(config.type, config.url, flow) : this.#stdioTransport()
+    this.#transport = config.url ? this.#remoteTransport(config.url, flow) : this.#stdioTransport()
+    // The client adds itself to both.
+    this.#transport.onmessage = (message) =>
+      this.#countMessage('method' in message && 'id' in message ? QUESTION_BYTES : MESSAGE_BYTES)
+    this.#transport.onerror = (error) => {
+      if (/^ReadBuffer exceeded/.test(error.message)) this.#cutOff()
+      else this.#countMessage(MESSAGE_BYTES)
+    }
     this.ended = new Promise((resolve) => (this.#client.onclose = resolve))
   }
 
@@ -157,16 +168,46 @@ export class McpConnection {
     return isLost ? new Error(this.lossReason) : explain(error, this.#config)
   }
 
-  #countUnasked(transport: StdioClientTransport): void {
-    if (Date.now() - this.#unasked.since > MINUTE_MS) this.#unasked = { count: 0, since: Date.now() }
-    if (++this.#unasked.count === MAX_UNASKED_MESSAGES) this.#cutOff(transport)
+  /** Only here does a new minute begin: an event without an end fills the memory however slowly it comes. */
+  #countMessage(bytes: number): void {
+    if (Date.now() - this.#heard.since > MINUTE_MS) this.#heard = { bytes: 0, since: Date.now() }
+    this.#count(bytes)
+  }
+
+  #count(bytes: number): void {
+    this.#heard.bytes += bytes
+    if (this.#heard.bytes > MAX_BYTES) this.#cutOff()
   }
 
   /** Not asked to end, for it would go on until then, and what it has started perhaps for good. */
-  #cutOff({ pid }: StdioClientTransport): void {
+  #cutOff(): void {
     this.lossReason = say('mcp.tooMuchOutput')
-    if (pid) endProcessTree(pid)
+    if ('pid' in this.#transport && this.#transport.pid) endProcessTree(this.#transport.pid)
     void this.close()
+  }
+
+  #remoteTransport(url: string, flow?: AuthFlow): SSEClientTransport | StreamableHTTPClientTransport {
+    const Transport = this.#config.type === 'sse' ? SSEClientTransport : StreamableHTTPClientTransport
+    // The library reads an answer whole, and so each event of a stream.
+    const transform = (chunk: Uint8Array, stream: TransformStreamDefaultController) => {
+      this.#count(chunk.length)
+      if (this.#heard.bytes > MAX_BYTES) stream.error(new Error(this.lossReason))
+      else stream.enqueue(chunk)
+    }
+    return new Transport(new URL(url), {
+      authProvider: new OAuthProvider(url, flow),
+      async fetch(address, init) {
+        const response = await fetch(address, init)
+        if (!response.body) return response
+        const { headers, status, statusText } = response
+        const body = response.body.pipeThrough(new TransformStream({ transform }))
+        // The constructor takes no address, and throws at a status text in Chinese.
+        return Object.defineProperties(new Response(body, { headers, status }), {
+          statusText: { value: statusText },
+          url: { value: response.url },
+        })
+      },
+    })
   }
 
   #stdioTransport(): StdioClientTransport {
@@ -180,12 +221,6 @@ export class McpConnection {
       env: serverEnvironment(this.#config),
       stderr: 'pipe',
     })
-    // The client adds itself to both.
-    transport.onmessage = (message) => 'method' in message && this.#countUnasked(transport)
-    transport.onerror = (error) => {
-      if (/^ReadBuffer exceeded/.test(error.message)) this.#cutOff(transport)
-      else this.#countUnasked(transport)
-    }
     transport.stderr?.on('data', (chunk: Buffer) => {
       const text = decodeOutput(chunk).trim()
       if (text) this.#stderrTail = [...this.#stderrTail, text].slice(-STDERR_CHUNKS)
@@ -225,9 +260,4 @@ class ProcessTreeTransport extends StdioClientTransport {
     await Promise.all([super.close(), pid && closeWithInput(pid, GRACE_MS)])
     forgetProcess(pid ?? undefined)
   }
-}
-
-function remoteTransport(type: MCPServerConfig['type'], url: string, flow?: AuthFlow) {
-  const Transport = type === 'sse' ? SSEClientTransport : StreamableHTTPClientTransport
-  return new Transport(new URL(url), { authProvider: new OAuthProvider(url, flow) })
 }
