@@ -8,6 +8,8 @@ import { paced } from '@larkspan/system/paced.ts'
 import { isHiddenFolder } from '../../workspace/project/scanProjectFiles.ts'
 
 const MAX_DEPTH = 8
+/** No name is as long, and a regular expression cannot be of any length. */
+const MAX_PATTERN_CHARS = 1_000
 
 /** Whether one of the plugin's markers is in the folder. */
 export function matchProjectDetection(folder: string, manifest: PluginManifest): boolean {
@@ -36,7 +38,12 @@ export async function holdsFirmware(folder: string): Promise<boolean> {
 /** A pattern stands for the first entry of the folder itself that fits it, whatever its case. */
 function resolveMarkerFile(folder: string, file: string): string | undefined {
   if (!/[*?]/.test(file)) return file ? join(folder, file) : undefined
-  const source = RegExp.escape(file).replaceAll('\\*', '.*').replaceAll('\\?', '.')
+  if (file.length > MAX_PATTERN_CHARS) return undefined
+  const pieces = RegExp.escape(file).replaceAll('\\?', '.').split('\\*')
+  // A lookahead is not tried again: the places of many "*" could else be chosen in more ways than anybody waits for.
+  const source = pieces.reduce((before, piece, index) =>
+    index < pieces.length - 1 ? `${before}(?=(.*?${piece}))\\${index}` : `${before}.*${piece}`,
+  )
   const pattern = new RegExp(`^${source}$`, 'i')
   const name = listNames(folder).find((entry) => pattern.test(entry))
   return name && join(folder, name)

@@ -37,6 +37,14 @@ test.each<[string, Record<string, string>, string | null]>([
   expect(await resolveActiveToolchainId(tempFolder(files))).toBe(expected)
 })
 
+test('a name may fit a pattern in any way, and one with many stars keeps nobody waiting', async () => {
+  const patterns = ['*?'.repeat(14) + '=', '*a'.repeat(20_000), '*_*o?y.b*d']
+  const markers = patterns.map((file) => ({ file }))
+  addPlugin('stars', { capabilities: { compile: null }, projectDetection: { markers } })
+  const project = tempFolder({ 'main_program_of_this_example_for_everybody.BOARD': '' })
+  expect(await resolveActiveToolchainId(project)).toBe('stars')
+})
+
 test("plugins that would serve if they were on are named, the descriptor's first", async () => {
   const project = tempFolder({ ...descriptor({ toolchain: 'chosen' }), 'conf/west.yml': '' })
   expect(await resolveActiveToolchainInfo(project)).toMatchObject({
