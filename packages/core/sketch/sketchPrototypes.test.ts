@@ -27,6 +27,11 @@ const cases: [what: string, code: string, prototypes: string[]][] = [
     '// void a() {\n/* void b() {\n*/ char *s = "void c() {";\n#define X /* {\n */ void d() {\nvoid e() {}',
     ['void e();'],
   ],
+  [
+    'also behind a text that is still being written',
+    'void a() { p("{}); }\nvoid b() {\n  p(R"(<i>\n}\nvoid c() { p("}"); }',
+    ['void a();', 'void b();', 'void c();'],
+  ],
 ]
 for (const [what, code, prototypes] of cases)
   test(`prototypes: ${what}`, () =>
