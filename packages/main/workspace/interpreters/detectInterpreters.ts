@@ -128,7 +128,7 @@ export function withoutDoubles<Entry extends { path: string }>(entries: Entry[])
 
 function parseVersion(output: string): string {
   const line = output.split('\n').find((text) => /\d/.test(text)) ?? ''
-  return line.match(/\d+\.\d+(\.\d+)?/)?.[0] ?? line.trim().slice(0, 30)
+  return line.match(/(?<!\d)\d+\.\d+(\.\d+)?/)?.[0] ?? line.trim().slice(0, 30)
 }
 
 function expandPlace(place: string): string[] {
