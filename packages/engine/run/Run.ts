@@ -20,6 +20,8 @@ export interface Submission {
   args?: Fields
   /** What the model has said to the user's comment, in place of another plan. */
   answer?: string
+  /** The user has asked something, and the model hands its plans in with the tool: a list that it writes now answers them. */
+  isAsked?: boolean
   /** The other tools that the same reply called; they do not run. */
   dropped: string[]
 }
