@@ -11,11 +11,11 @@ import { attachScreen, resizeShell, typeIntoShell } from './shellSession.ts'
  * The emulator moves by tabs and lines and repeats a letter as often as a text tells it, be it for hours. These are the
  * sequences, and the work that one time is: a line's is far more than a letter's.
  */
-const REPEATED = { I: 1, Z: 1, b: 1, L: 20, M: 20, S: 20, T: 20 }
+const REPEATED = { I: 1, Z: 1, b: 1, L: 100, M: 100, S: 100, T: 100 }
 /** Between two moments at which the page can answer. Whole screens are drawn and cleared dozens of times with it. */
 const MOST_WORK = 200_000
-/** Each is looked at for every further line, and one by one when its line goes. Beyond them a link is plain text. */
-const MOST_LINKS = 20_000
+/** Each is looked at whenever a line comes or goes. The oldest beyond them become plain text. */
+const MOST_LINKS = 5000
 
 /** The container must have a size. Answers the function that takes the terminal down, and its shell with it. */
 export function createTerminal(container: HTMLElement): () => void {
@@ -34,17 +34,18 @@ export function createTerminal(container: HTMLElement): () => void {
     allowProposedApi: true,
   })
   let workLeft = MOST_WORK
-  terminal.onWriteParsed(() => (workLeft = MOST_WORK))
+  terminal.onWriteParsed(() => {
+    workLeft = MOST_WORK
+    for (const link of terminal.markers.slice(0, -MOST_LINKS)) link.dispose()
+  })
   for (const [final, work] of Object.entries(REPEATED)) {
     terminal.parser.registerCsiHandler({ final }, ([count]) => {
       const asked = Number(count) * work
-      const isTooMuch = asked > workLeft
-      if (!isTooMuch) workLeft -= asked
-      return isTooMuch
+      if (asked > workLeft) return true
+      workLeft -= asked
+      return false
     })
   }
-  // One without an address ends the link before it.
-  terminal.parser.registerOscHandler(8, (link) => /;./.test(link) && terminal.markers.length > MOST_LINKS)
   const fit = new FitAddon()
   terminal.loadAddon(fit)
   terminal.open(container)

@@ -13,7 +13,7 @@ import { editorStore } from '../editor/editorStore.ts'
 /** With more characters than this still to draw, Ctrl+C would be felt only seconds later. */
 const MAX_UNDRAWN = 500_000
 /** The screen lets the page answer only between two writes, however long one is. */
-const MAX_WRITE = 4096
+const MAX_WRITE = 16_384
 const MARKS_AT_END = /[\p{M}\p{Cf}]*$/u
 /** Leaves a full-screen program's picture, mouse and keys behind, without moving the cursor. */
 const RESET_MODES = '\x1b[?1047l\x1b[?1000l\x1b[!p'
