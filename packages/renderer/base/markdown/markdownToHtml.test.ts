@@ -103,6 +103,9 @@ test.each(['|', '[a](b', '*a '])('an endless line of %s is only text', (mark) =>
   expect(markdownToHtml(line) === line).toBe(true)
 })
 
+test('a table without an end of its columns is only text', () =>
+  expect(markdownToHtml(`${'|'.repeat(40_000)}\n|-|`)).toBe(`${'|'.repeat(40_000)}<br/>|-|`))
+
 test('an endless word in a sketch stays uncoloured', () => {
   expect(markdownToHtml(`\`\`\`cpp\n${'a'.repeat(300_000)}\n\`\`\``)).toMatch(
     /<code class="hljs">a+\n<\/code>/,

@@ -8,6 +8,8 @@ const PLACEHOLDER = /\0(?:BLOCK|WORD)(\d+)\0/g
 const EMPHASIS = /\*(\S.*?)(?<!\s)\*|\*\S.*/g
 /** Tried only from a line's first bar: from every bar, a long line of them would take seconds. */
 const TABLE = /(\|(?<=(?:^|\n)[^|\n]*\|).*)\n([ \t]*\|[|:\- ]+)(?:\n|$)((?:[ \t]*\|.*(?:\n|$))*)/g
+/** No table has as many columns, and a browser takes half a minute to lay out some ten thousand. */
+const ENDLESS_ROW = /(?:\|[^|\n]*){1000}/
 const LINE = /^([ \t]*)(?:(?:[-*]|(\d{1,9})\.) (.*)|\S.*)/gm
 /** Models indent what belongs to an item by two to four spaces; a single one is a slip. */
 const LEAST_INDENT = 2
@@ -34,7 +36,9 @@ export function markdownToHtml(text: string, light = false): string {
 
   const renderQuoted = listRenderer()
   return escapeHtml(prose)
-    .replace(TABLE, (_, header, separator, rows) => renderTable(header, separator, rows))
+    .replace(TABLE, (table, header, separator, rows) =>
+      ENDLESS_ROW.test(table) ? table : renderTable(header, separator, rows),
+    )
     .replace(/^(?:---|\*\*\*|___)[ \t]*$/gm, '<hr/>')
     .replace(/^(#{1,4}) (.*)/gm, (_, marks, title) => `<h${marks.length + 2}>${title}</h${marks.length + 2}>`)
     .replace(/\*\*\*(\S.*?)\*\*\*/g, '<strong><em>$1</em></strong>')
