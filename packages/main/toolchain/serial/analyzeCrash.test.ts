@@ -9,6 +9,7 @@ test.each([
   ["thread 'main' panicked at src/main.rs:4", 'Panic'],
   ['Stack canary watchpoint triggered', '栈溢出'],
   ['E (5123) task_wdt: Task watchdog got triggered', '看门狗超时'],
+  ['malloc(512) failed', '堆损坏'],
   ['E: malloc for the camera, a frame buffer of 614400 bytes, failed', '堆损坏'],
   ['a hispanic backtrace: none', undefined],
   ['No exception (0 errors)', undefined],
