@@ -23,6 +23,7 @@ export function CompactCard({
       kind="question"
       icon={<FoldVertical />}
       title={t('ai.compact.title')}
+      isAsked
       footer={
         <>
           {preview && (

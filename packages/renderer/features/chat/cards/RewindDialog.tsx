@@ -53,6 +53,7 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
       kind="question"
       icon={<History />}
       title={t('ai.rewind.dialogTitle')}
+      isAsked
       footer={
         <div className="decision__buttons">
           <Button variant="primary" disabled={isBusy} onClick={confirm}>
