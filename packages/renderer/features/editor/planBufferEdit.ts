@@ -67,5 +67,5 @@ function editBlock(oldLines: string[], { start, removed, newStart, added }: Chan
   }
   if (added.length > 0) return edit('modified', [start + 1, 1], endOf(oldEnd), block)
   if (oldEnd < oldLines.length) return edit('removed', [start + 1, 1], [oldEnd + 1, 1], '')
-  return edit('removed', endOf(start), endOf(oldEnd), '')
+  return edit('removed', start > 0 ? endOf(start) : [1, 1], endOf(oldEnd), '')
 }
