@@ -8,6 +8,7 @@ import { type ComponentType, useDeferredValue } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
+import { focusLeftPanel } from '../../base/kit/focusLeftPanel.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
 import { Toggle } from '../../base/kit/Toggle.tsx'
@@ -126,6 +127,11 @@ function ErrorCard({ problem }: CardProps) {
   const header = MISSING_HEADER.exec(problem.message)?.[1]
   const place = placeText(problem)
   const copy = () => navigator.clipboard.writeText(`${place} ${problem.message}`.trim()).catch(ignoreFailure)
+  /** The keyboard goes along, or what is searched for ends up in the sketch. */
+  function findLibrary() {
+    showToolchainTab('libraries')
+    focusLeftPanel()
+  }
   return (
     <div className="compile__error">
       <div>
@@ -143,7 +149,7 @@ function ErrorCard({ problem }: CardProps) {
         {header && isArduino && (
           <p>
             {t('compile.missingHeader', { header })}{' '}
-            <Button size="sm" onClick={() => showToolchainTab('libraries')}>
+            <Button size="sm" onClick={findLibrary}>
               {t('compile.findLibrary')}
             </Button>
           </p>
