@@ -1,5 +1,6 @@
 /** A text model for each tab that has been shown: typing goes to the store, and the store's texts come back. */
 import { preferences } from '../../../base/state/preferences.ts'
+import { uncoverEditor } from '../../../base/state/uiStore.ts'
 import { editorStore, onTabMove } from '../editorStore.ts'
 import { hasMixedLineEnds, keepLineEnds } from '../keepLineEnds.ts'
 import type { OpenFile } from '../tabs.ts'
@@ -80,6 +81,7 @@ export function modelOf({ id, content, language }: OpenFile): Model {
     })
   model.onDidChangeContent(({ isUndoing, isRedoing }) => {
     if (isWriting) return
+    uncoverEditor()
     const text = model.getValue(monaco.editor.EndOfLinePreference.TextDefined, true)
     tabModel.content = tabModel.hasMixedLineEnds ? keepLineEnds(tabModel.content, text) : text
     // By the model's own tab, not the active one: a late change must never land in another file.
