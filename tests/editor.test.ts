@@ -326,8 +326,9 @@ test('code that is typed off has no bracket too many, and Chinese signs in a ske
   const left = [...'run([] {', 'Enter', ...around, 'Enter', '}', 'End', ';', 'Enter']
   const seenFromBehind = [...'run([] {', 'Enter', 'End', 'Home', ...'});', 'Enter']
   await page.evaluate(() => navigator.clipboard.writeText('1,\n2'))
-  const pasted = [...'f(', 'ControlOrMeta+v', ...');', 'Enter']
-  for (const key of ['{', 'Enter', ...left, ...seenFromBehind, ...pasted, '}'])
+  const pasted = [...'f(', 'ControlOrMeta+v', ')']
+  const wrapped = [...pasted, 'ArrowUp', '(', 'ArrowDown', 'ArrowLeft', ')', 'End', ';', 'Enter']
+  for (const key of ['{', 'Enter', ...left, ...seenFromBehind, ...wrapped, '}'])
     await page.keyboard.press(key, { delay: 100 })
   await moveCaret(page, 1, 5)
   await page.keyboard.type(')')
@@ -336,6 +337,6 @@ test('code that is typed off has no bracket too many, and Chinese signs in a ske
   await expect
     .poll(() => shownText(page))
     .toBe(
-      '// 1))\nif (a) {\n} else {\n}\n{\n  run([] {\n    two(a);\n  });\n  run([] {\n  });\n  f(1,\n2);\n}',
+      '// 1))\nif (a) {\n} else {\n}\n{\n  run([] {\n    two(a);\n  });\n  run([] {\n  });\n  (f(1,\n2));\n}',
     )
 })
