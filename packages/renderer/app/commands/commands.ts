@@ -48,7 +48,7 @@ import {
 } from 'lucide-react'
 import { bridge } from '../../base/bridge.ts'
 import { isMac } from '../../base/isMac.ts'
-import { focusLeftPanel } from '../../base/kit/focusLeftPanel.ts'
+import { inLeftPanel } from '../../base/kit/inLeftPanel.ts'
 import { switchLanguage, switchTheme } from '../../base/state/preferences.ts'
 import { showBottomTab } from '../../base/state/toggleBottomTab.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -447,14 +447,6 @@ export const COMMANDS: Command[] = [
     run: checkForUpdates,
   },
 ]
-
-/** The keyboard goes along, or what is typed next ends up in the sketch. */
-function inLeftPanel(show: () => void): Command['run'] {
-  return () => {
-    show()
-    focusLeftPanel()
-  }
-}
 
 function editorCommand(
   title: AppTextKey,

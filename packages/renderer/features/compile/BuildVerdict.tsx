@@ -8,9 +8,9 @@ import { type ComponentType, useDeferredValue } from 'react'
 import { useText } from '../../base/i18n/text.ts'
 import { Badge } from '../../base/kit/Badge.tsx'
 import { Button } from '../../base/kit/Button.tsx'
-import { focusLeftPanel } from '../../base/kit/focusLeftPanel.ts'
 import { IconButton } from '../../base/kit/IconButton.tsx'
 import { ignoreFailure } from '../../base/kit/ignoreFailure.ts'
+import { inLeftPanel } from '../../base/kit/inLeftPanel.ts'
 import { Toggle } from '../../base/kit/Toggle.tsx'
 import { preferences, setPreference } from '../../base/state/preferences.ts'
 import { uiStore } from '../../base/state/uiStore.ts'
@@ -127,11 +127,6 @@ function ErrorCard({ problem }: CardProps) {
   const header = MISSING_HEADER.exec(problem.message)?.[1]
   const place = placeText(problem)
   const copy = () => navigator.clipboard.writeText(`${place} ${problem.message}`.trim()).catch(ignoreFailure)
-  /** The keyboard goes along, or what is searched for ends up in the sketch. */
-  function findLibrary() {
-    showToolchainTab('libraries')
-    focusLeftPanel()
-  }
   return (
     <div className="compile__error">
       <div>
@@ -149,7 +144,7 @@ function ErrorCard({ problem }: CardProps) {
         {header && isArduino && (
           <p>
             {t('compile.missingHeader', { header })}{' '}
-            <Button size="sm" onClick={findLibrary}>
+            <Button size="sm" onClick={inLeftPanel(() => showToolchainTab('libraries'))}>
               {t('compile.findLibrary')}
             </Button>
           </p>

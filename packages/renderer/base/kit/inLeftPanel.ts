@@ -1,11 +1,19 @@
+const FIELDS = ':is(input, textarea, button[role="combobox"]):enabled, iframe'
+const PATIENCE_MS = 3_000
+
+/** For a command that shows something there. The keyboard goes along, or what is typed next ends up in the sketch. */
+export function inLeftPanel(show: () => void): () => void {
+  return () => {
+    show()
+    focusLeftPanel()
+  }
+}
+
 /**
  * Gives the keyboard to the first field of the left panel. One that comes over the network or from a plugin takes a
  * moment; what is typed until then must not end up in the sketch, so the panel itself takes it.
  */
-const FIELDS = ':is(input, textarea, button[role="combobox"]):enabled, iframe'
-const PATIENCE_MS = 3_000
-
-export function focusLeftPanel(): void {
+function focusLeftPanel(): void {
   const startedAt = performance.now()
   // The panel that was asked for is drawn by then.
   requestAnimationFrame(() => {
