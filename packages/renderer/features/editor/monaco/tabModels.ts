@@ -5,6 +5,7 @@ import { editorStore, onTabMove } from '../editorStore.ts'
 import { hasMixedLineEnds, keepLineEnds } from '../keepLineEnds.ts'
 import type { OpenFile } from '../tabs.ts'
 import { applyBufferText, applyLineEdits } from './applyBufferText.ts'
+import { bracketPairsOf } from './bracketPairsOf.ts'
 import { type Editor, type Model, monaco } from './monaco.ts'
 import { moveUndoSteps } from './moveUndoSteps.ts'
 
@@ -81,6 +82,7 @@ export function modelOf({ id, content, language }: OpenFile): Model {
     })
   model.onDidChangeContent(({ isUndoing, isRedoing }) => {
     if (isWriting) return
+    // The keyboard may have been here all along, while a click brought the panel that lies over the text.
     uncoverEditor()
     const text = model.getValue(monaco.editor.EndOfLinePreference.TextDefined, true)
     tabModel.content = tabModel.hasMixedLineEnds ? keepLineEnds(tabModel.content, text) : text
@@ -131,7 +133,7 @@ function keepIndentation(model: Model): void {
  * take one further out where a bracket stands behind, as in a callback.
  */
 function outdentClosingBrace(model: Model): void {
-  const pairs: BracketPairs = Reflect.get(model, 'bracketPairs')
+  const pairs = bracketPairsOf(model)
   const find = pairs.findMatchingBracketUp.bind(pairs)
   pairs.findMatchingBracketUp = (bracket, { lineNumber }, maxMs) => {
     const column = model.getLineFirstNonWhitespaceColumn(lineNumber)
@@ -140,11 +142,6 @@ function outdentClosingBrace(model: Model): void {
     if (editor && editor.getPosition()!.column < column) return null
     return find(bracket, { lineNumber, column: column || model.getLineMaxColumn(lineNumber) }, maxMs)
   }
-}
-
-/** Monaco's own, of which its types say nothing. */
-interface BracketPairs {
-  findMatchingBracketUp(bracket: string, from: monaco.IPosition, maxMs: number): monaco.Range | null
 }
 
 function write(editor: Editor, tabModel: TabModel, { content, dirty }: OpenFile): void {
