@@ -2,7 +2,6 @@
  * Asked a question, or to go on with its work, the model rightly tells of the calls of earlier turns. What it is ordered it
  * must do now.
  */
-import { ORDER_AS_QUESTION } from '@larkspan/core/agent/orderAsQuestion.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { AgentRunnerOptions } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { lastUserContent } from '../turn/lastUserContent.ts'
@@ -11,6 +10,9 @@ import { checkHallucination } from './checkHallucination.ts'
 const SENTENCE_END = /(?<=[.?!])\s+|(?<=[。？！\n])/
 const COURTESY = /^(?:thanks?|thank you|great|good|ok(?:ay)?|谢谢|好的?)$/i
 const QUESTION = /[?？]$/
+/** "Can you upload it?", "How do I make it blink?" */
+const ORDER_AS_QUESTION =
+  /\b(?:can|could|will|would|won't|shall|should|may|might|please|possible|mind)\b|^(?:(?:and|so) )?(?:how (?:do|to|about)|what about|why (?:not|don't))\b|能|可以|可否|会不会|要不|帮|请|把|再|怎么|如何|不如|为什么不|为何不|[好行]吗|吧/i
 /** "What did you do there?", but not "Have the LED blink as you did there". */
 const ABOUT_THE_PAST = [
   {
