@@ -34,10 +34,10 @@ test('a body cannot close its own frame', () => {
 
 test.each([
   ['灯泡亮', 9, '灯泡亮'],
-  ['灯泡亮', 8.9, '灯泡'],
-  ['a😀', 4, 'a'],
-  ['a', -1, ''],
-  ['a', Number.NaN, ''],
+  ['灯泡亮', 8.9, '灯泡…(已截断)'],
+  ['a😀', 4, 'a…(已截断)'],
+  ['a', -1, '…(已截断)'],
+  ['a', Number.NaN, '…(已截断)'],
 ])('%j cut to %d bytes is %j', (text, bytes, cut) => expect(truncateUtf8Bytes(text, bytes)).toBe(cut))
 
 test("the page's record of a turn does not reach the model, and earlier reasoning only when asked", () => {

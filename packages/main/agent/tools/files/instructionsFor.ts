@@ -8,7 +8,7 @@ import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 
-const SECTION_BYTES = 4000
+const SECTION_BYTES = 8000
 const MAX_FILE_BYTES = 1024 * 1024
 
 /** By path and content: a file comes again only in another turn, or when it has changed. */
