@@ -98,5 +98,4 @@ export const agentRunTexts = {
 
   'folded.user': ['用户原话：{text}', 'User: {text}'],
   'folded.assistant': ['助手：{text}', 'Assistant: {text}'],
-  'folded.speaker': ['助手', 'Assistant'],
 } satisfies Texts
