@@ -8,10 +8,6 @@ export const gitTexts = {
     'Source Control ({n} AI-edited file(s) to review)',
   ],
 
-  'git.panel.waiting': [
-    '另一个 git 操作（例如获取）还在进行，等它结束后会自动继续。',
-    'Another git operation, such as a fetch, is still running. This goes on by itself when it has ended.',
-  ],
   'git.panel.title': ['源代码管理', 'Source Control'],
   'git.panel.refresh': ['刷新', 'Refresh'],
   'git.panel.checking': ['正在检查 git…', 'Checking git…'],

@@ -28,8 +28,6 @@ export function GitPanel() {
   const repo = gitStore((state) => state.repo)
   const reviewError = turnStore(({ lastChanges }) => (lastChanges?.ok === false ? lastChanges.error : ''))
   const error = gitStore((state) => state.error || reviewError)
-  // The core lets one operation at a time at a repository, and a remote may take minutes to answer.
-  const isWaiting = gitStore((state) => state.busy && state.remoteBusy)
   useEffect(() => {
     if (folder) showAfresh()
   }, [folder])
@@ -48,11 +46,6 @@ export function GitPanel() {
       />
       <div className="side-view git-panel">
         {repo ? <Repository repo={repo} /> : <NoRepository />}
-        {isWaiting && (
-          <p className="ui-notice git-notice" role="status">
-            {t('git.panel.waiting')}
-          </p>
-        )}
         {error && (
           <p key={error} ref={keepFocusInView} className="ui-notice ui-tone--error git-notice" role="alert">
             {error}
