@@ -4,8 +4,6 @@ import { say } from '../../base/say.ts'
 import { analyzeCrash, crashReport } from './analyzeCrash.ts'
 import { monitorService } from './MonitorService.ts'
 
-const MAX_ANALYZED_LINES = 2000
-
 export const monitorHandlers = {
   'monitor:open': ({ port, baudRate }) => monitorService.open(port, baudRate),
   'monitor:close': ({ comesBack }) => monitorService.close(comesBack),
@@ -13,7 +11,7 @@ export const monitorHandlers = {
 
   'monitor:analyzeCrash': ({ lines }) => {
     if (lines.length === 0) return { found: false, text: say('crash.noLines') }
-    const matches = analyzeCrash(lines.slice(-MAX_ANALYZED_LINES))
+    const matches = analyzeCrash(lines)
     if (matches.length === 0) return { found: false, text: say('crash.none') }
     return { found: true, text: crashReport(say('crash.found', { n: matches.length }), matches) }
   },
