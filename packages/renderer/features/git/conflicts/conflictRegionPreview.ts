@@ -1,6 +1,6 @@
 import type { Translate } from '../../../base/i18n/text.ts'
 
-const LINES_SHOWN = 6
+const LINES_SHOWN = 200
 
 /** The beginning of one side of a conflict, with a note where there is more. */
 export function conflictRegionPreview(lines: readonly string[], t: Translate): string {
