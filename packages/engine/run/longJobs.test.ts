@@ -172,14 +172,17 @@ inBothProtocols((play) => {
 
   test.each<[Setup['budget'], calls: number, kind: string, text: string]>([
     [{ maxIterations: 2 }, 2, 'iterations', '本轮已达到最大工具调用次数（2）'],
-    [{ maxTokens: 300 }, 3, 'tokens', '本次任务 token 用量已达上限（330）'],
+    [{ maxTokens: 300 }, 4, 'tokens', '本次任务 token 用量已达上限（330）'],
     [{ maxCostUsd: 0 }, 0, 'cost', '本次任务成本已达上限（$0）'],
     [{ maxWallTimeMs: 0 }, 0, 'wallTime', '任务已运行 0 分钟，达到时长上限'],
-    [{}, 8, 'sterile', '检测到工具调用陷入循环（工具 "run_test::{}" 重复调用 4 次（≥ 4））'],
+    [{}, 9, 'sterile', '检测到工具调用陷入循环（工具 "run_test::{}" 重复调用 4 次（≥ 4））'],
   ])('the budget %o ends the job with its own message', async (budget, calls, kind, text) => {
     const run = await play(
-      // What the service has read from its cache counts for nothing.
-      endless(() => ({ ...call('run_test'), usage: { input: 9100, cached: 9000, output: 10 } })),
+      // Neither what brought the job forward counts nor what the model has had before.
+      endless((turn) => ({
+        ...call(turn === 0 ? 'edit_file' : kind === 'tokens' ? 'read_file' : 'run_test'),
+        usage: { input: 9000 + 100 * turn, output: 10 },
+      })),
       { budget },
     )
     expect(run.result).toEqual({

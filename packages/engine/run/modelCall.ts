@@ -80,11 +80,13 @@ export function recordReply(run: Run, reply: AIToolChatResponse): void {
   )
   if (!usage) return
   const { promptTokens, completionTokens, cacheReadTokens, cacheReadInPromptTokens } = usage
+  const allTokens = promptTokens + (cacheReadInPromptTokens ? 0 : cacheReadTokens)
   run.tracker.recordUsage({
-    inputTokens: promptTokens - (cacheReadInPromptTokens ? cacheReadTokens : 0),
+    // The same conversation comes with every call, also where the service says nothing of a cache.
+    inputTokens: Math.min(allTokens - cacheReadTokens, allTokens - run.lastActualTokens),
     outputTokens: completionTokens,
   })
-  run.lastActualTokens = promptTokens + (cacheReadInPromptTokens ? 0 : cacheReadTokens)
+  run.lastActualTokens = allTokens
 }
 
 /** The reply as a message of the conversation, without its calls. */

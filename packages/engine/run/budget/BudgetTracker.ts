@@ -4,7 +4,7 @@ import type { TokenUsage } from '@larkspan/core/types/chat.ts'
 /** An absent limit is not enforced; a limit of 0 is reached at once. */
 export interface LoopBudget {
   maxIterations?: number
-  /** The prompt of every call counts again, but for what the service read from its cache. */
+  /** Without progress, of what is new to the model. */
   maxTokens?: number
   maxCostUsd?: number
   maxWallTimeMs?: number
@@ -22,6 +22,7 @@ export interface BudgetUsageDelta {
 
 export interface BudgetSnapshot {
   iterations: number
+  /** Since the last progress. */
   totalTokens: number
   /** Rounded to cents. */
   totalCostUsd: number
@@ -75,6 +76,11 @@ export class BudgetTracker {
     for (const count of Object.values(tokens)) this.#tokens += amount(count)
     this.#costUsd += amount(costUsd)
     return this.snapshot()
+  }
+
+  /** What has brought the job forward was well spent. */
+  recordProgress(): void {
+    this.#tokens = 0
   }
 
   recordAction(key: string): { hit: number } {

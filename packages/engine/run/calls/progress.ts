@@ -39,7 +39,9 @@ export function recordProgress(run: Run, results: ToolResult[]): void {
     if (isVerification(result)) recordVerification(run, result.text.trim())
     if (isFileModificationTool(name)) recordModification(run, result.call)
     if (name === 'todo_write') run.lastTodoWriteTurn = run.turn
-    if (isProgress(result)) run.lastProgressTurn = run.turn
+    if (!isProgress(result)) continue
+    run.lastProgressTurn = run.turn
+    run.tracker.recordProgress()
   }
 }
 
