@@ -3,6 +3,7 @@
 import { resolve } from 'node:path'
 import { localTimeZone } from '@larkspan/core/schedule/taskRules.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
+import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { AgentMode } from '@larkspan/core/types/permissions.ts'
 import { mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
@@ -34,6 +35,7 @@ import { runTurn, stoppedRun } from '../turn/runTurn.ts'
 import { tellOfChangedFiles } from '../turn/tellOfChangedFiles.ts'
 import { applyAgentMode } from './applyAgentMode.ts'
 import { pageOfTurn } from './pageOfTurn.ts'
+import { takeUpPlan } from './takeUpPlan.ts'
 
 export type AgentTurnRequest = Parameters<AllHandlers['ai:agent']>[0]
 
@@ -47,7 +49,8 @@ export async function runChatTurn(
   const untilFilesStand = untilCheckpointTaken().then(() => fileChangeTracker.untilStill())
   await unlessAborted(untilFilesStand, signal).catch(() => {})
   if (signal.aborted) return stoppedRun()
-  const { messages, sessionId, activeFile, productStage, fqbn = '', port = '' } = request
+  const { sessionId, activeFile, productStage, fqbn = '', port = '' } = request
+  const messages = takeUpPlan(request.messages, sessionId)
   const { userMessageId, replyId, seenFiles = {} } = request.turnMeta ?? {}
   const scope = { ...placeOf(request.projectPath), fqbn, port }
   latestScope = scope
@@ -63,7 +66,7 @@ export async function runChatTurn(
     userMessageId,
     replyId,
     scope,
-    agentMode: modeFor(request),
+    agentMode: modeFor(messages, sessionId),
     hasLeftAuto: () => getExtra('agentMode') !== 'auto',
     activeFile,
     productStage,
@@ -93,7 +96,7 @@ export function chooseDevice(projectPath: string, device: Pick<ToolScope, 'fqbn'
 }
 
 /** Work that broke off goes on under the plan that the user has approved for it. */
-function modeFor({ messages, sessionId = '' }: AgentTurnRequest): AgentMode {
+function modeFor(messages: ChatMessage[], sessionId = ''): AgentMode {
   const mode = getExtra('agentMode')
   const isApproved = messages.at(-1)?.goesOn && planStore.isStillApproved(sessionId)
   return mode === 'plan' && isApproved ? 'default' : mode

@@ -232,30 +232,38 @@ test('a plan can be read and edited, ignores an old card, and is carried out onc
   expect(await ask('ai:planArtifactRead', { sessionId })).toMatchObject({ content: plan })
 })
 
-test('work that broke off goes on under its approved plan; what is asked for next needs its own', async () => {
-  const { send, request, next, read, sent } = chat()
-  await ask('ai:setAgentMode', 'plan')
-  const plan = call('submit_plan', { plan: '1. Change the pin' })
-  await ownModel(thenSay([plan, { status: 402, error: 'No credits' }, ...EDIT], '1. Changed the pin'))
-  const broken = send()
-  const { decisionId } = await next('ai:plan')
-  await ask('ai:planDecision', { decisionId, action: 'approve' })
-  expect(await broken).toMatchObject({ outcome: 'failed', status: 402 })
+test.each<[words: string, goesOn?: true]>([
+  ['Go on with it, by the button', true],
+  ['Continue.'],
+  ['请继续'],
+  ['wrap up'],
+])(
+  'work that broke off goes on with "%s" under its approved plan; what is asked for next needs its own',
+  async (content, goesOn) => {
+    const { send, request, next, read, sent } = chat()
+    await ask('ai:setAgentMode', 'plan')
+    const plan = call('submit_plan', { plan: '1. Change the pin' })
+    await ownModel(thenSay([plan, { status: 402, error: 'No credits' }, ...EDIT], '1. Changed the pin'))
+    const broken = send()
+    const { decisionId } = await next('ai:plan')
+    await ask('ai:planDecision', { decisionId, action: 'approve' })
+    expect(await broken).toMatchObject({ outcome: 'failed', status: 402 })
 
-  const goOn = { role: 'user', content: 'Go on', goesOn: true }
-  const messages = [...request('Use pin 13').messages, { role: 'assistant', content: 'I begin.' }, goOn]
-  expect(await ask('ai:agent', { ...request(''), messages })).toMatchObject({ outcome: 'answered' })
-  expect([getExtra('agentMode'), read(SKETCH), sent('ai:plan').length]).toEqual([
-    'plan',
-    'int led = 13;\n',
-    1,
-  ])
+    const goOn = { role: 'user', content, goesOn }
+    const messages = [...request('Use pin 13').messages, { role: 'assistant', content: 'I begin.' }, goOn]
+    expect(await ask('ai:agent', { ...request(''), messages })).toMatchObject({ outcome: 'answered' })
+    expect([getExtra('agentMode'), read(SKETCH), sent('ai:plan').length]).toEqual([
+      'plan',
+      'int led = 13;\n',
+      1,
+    ])
 
-  const other = send('Use pin 14')
-  const { decisionId: second } = await next('ai:plan', 1)
-  await ask('ai:planDecision', { decisionId: second, action: 'reject' })
-  expect(await other).toMatchObject({ outcome: 'stopped' })
-})
+    const other = send('Use pin 14')
+    const { decisionId: second } = await next('ai:plan', 1)
+    await ask('ai:planDecision', { decisionId: second, action: 'reject' })
+    expect(await other).toMatchObject({ outcome: 'stopped' })
+  },
+)
 
 test('a second try leads back to before the first, and an undone plan and reading are no longer known', async () => {
   const { send, read, at, sessionId } = chat()
