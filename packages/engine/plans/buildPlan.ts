@@ -16,7 +16,6 @@ import { derivePlanTitle, parseStepsFromPlan } from './planText.ts'
 
 export const MAX_PLAN_TEXT = 50_000
 const MAX_SUMMARY_CHARS = 2000
-const MAX_STEPS = 20
 const MAX_LONE_STEP_CHARS = 200
 
 /** A plan that waits for approval. `args` are those of the `submit_plan` call; its `steps` win over the text. */
@@ -38,7 +37,7 @@ export function buildProposedPlan(sessionId: string, planText: string, args: Fie
 
 /** A task list that the model keeps by itself; it needs no approval. */
 export function buildAdhocPlan(sessionId: string, todos: readonly unknown[]): AgentPlan {
-  const items = todos.slice(0, MAX_STEPS).map(fieldsOf)
+  const items = todos.map(fieldsOf)
   const steps = items.map(({ id, title, status }, index) => ({
     id: asText(id) || `s${index + 1}`,
     title: asText(title) || asText(id) || agentText('plan.step', { number: index + 1 }),
@@ -91,7 +90,7 @@ export function openStepsOf(steps: readonly PlanStep[]): PlanStep[] {
 function readSteps(planText: string, structured: unknown[]): PlanStep[] {
   const listed = structured.length > 0 ? structured : parseStepsFromPlan(planText).steps
   const loneStep = { title: cutText(planText, MAX_LONE_STEP_CHARS) || agentText('plan.untitled') }
-  const entries = listed.length > 0 ? listed.slice(0, MAX_STEPS) : [loneStep]
+  const entries = listed.length > 0 ? listed : [loneStep]
   return entries.map(fieldsOf).map((entry, index) => ({
     id: `s${index + 1}`,
     title: asText(entry.title) || agentText('plan.step', { number: index + 1 }),

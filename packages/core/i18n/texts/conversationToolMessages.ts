@@ -41,8 +41,6 @@ export const conversationToolMessages = {
     'todo_write works inside a conversation only.',
   ],
   'todo.whichSteps': ['提供要更新的步骤 [{id,status}]', 'Give the steps to update, [{id,status}]'],
-  'todo.tooMany': ['todos 超过 {max} 条', 'more than {max} todos'],
-  'todo.inParts': ['分批更新', 'Update them in parts'],
   'todo.badStatus': ['status 非法', 'a status is not valid'],
   'todo.statuses': ['必须为 {statuses}', 'It must be one of {statuses}'],
   'todo.severalAtWork': ['in_progress 步骤必须恰好一个', 'more than one step is in_progress'],

@@ -42,7 +42,6 @@ test('a list that was left open is gone on with by its ids, and makes way for on
 
 test.each([
   ['no item', []],
-  ['21 items', Array(21).fill({ status: 'pending' })],
   ['an item that is none', [null]],
   ['two in progress', Array(2).fill({ status: 'in_progress' })],
 ])('a list with %s is refused', async (_what, todos) => {

@@ -11,8 +11,6 @@ import { schema } from '../../base/tools/schema.ts'
 import { invalidArgsError, missingArgError } from '../../base/tools/toolArgs.ts'
 import { textArg } from '../../base/tools/toolContext.ts'
 
-const MAX_TODOS = 20
-
 type Todo = Fields & { status: StepStatus }
 
 const todo = schema.object(
@@ -31,7 +29,7 @@ export const todoWriteTool: AgentTool = {
     'Create or update the task checklist that the user sees. Use it for work of three or more distinct steps, not for a small change or a question. Without a plan, or when the last list is finished or comes from an earlier request, items with new titles make a new list; otherwise it only marks the status of existing steps. Mark a step in_progress when you begin it, and completed as soon as it is really done.',
   parameters: schema.object(
     {
-      todos: schema.array(todo, 'The steps to create or to mark, at most 20.'),
+      todos: schema.array(todo, 'The steps to create or to mark.'),
       note: schema.string('A remark; it is not stored.'),
     },
     ['todos'],
@@ -41,7 +39,6 @@ export const todoWriteTool: AgentTool = {
     const invalid = (detail: string, hint: string) => invalidArgsError('todo_write', detail, hint)
     const todos = listOf(args.todos).map(fieldsOf)
     if (todos.length === 0) return missingArgError('todo_write', 'todos', say('todo.whichSteps'))
-    if (todos.length > MAX_TODOS) return invalid(say('todo.tooMany', { max: MAX_TODOS }), say('todo.inParts'))
     if (!todos.every(hasStatus))
       return invalid(say('todo.badStatus'), say('todo.statuses', { statuses: STEP_STATUSES.join('/') }))
     if (todos.filter(({ status }) => status === 'in_progress').length > 1)
