@@ -46,6 +46,6 @@ test('long questions give way to the answers, which are never cut', () => {
   const short = formatAskUserResult({ answers: Array(4).fill({ selected: ['Stay off'] }) }, questions)
   expect(short.match(/\?… → Stay off/g)).toHaveLength(4)
   expect(short.length).toBeLessThanOrEqual(600)
-  const typed = formatAskUserResult({ answers: Array(4).fill({ other: 'x'.repeat(200) }) }, questions)
-  expect(typed.match(/x{200}/g)).toHaveLength(4)
+  const typed = formatAskUserResult({ answers: Array(4).fill({ other: 'x'.repeat(2000) }) }, questions)
+  expect(typed.match(/x{2000}/g)).toHaveLength(4)
 })

@@ -7,8 +7,6 @@ import { Input } from '../../../base/kit/Input.tsx'
 import { useCardAnswers, writeOnCard } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 
-const MAX_OTHER_CHARS = 200
-
 interface UserQuestionCardProps {
   decisionId: string
   questions: AskUserQuestion[]
@@ -90,7 +88,6 @@ function Question({
       ))}
       <Input
         size="sm"
-        maxLength={MAX_OTHER_CHARS}
         placeholder={t('ai.question.other')}
         ariaLabel={t('ai.question.other')}
         value={other}
