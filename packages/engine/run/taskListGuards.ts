@@ -24,7 +24,6 @@ const TODO_CLOSE_VERIFY_THRESHOLD = 3
 const TODO_REMINDER_INTERVAL = 10
 const MAX_TODO_REMINDERS = 2
 const CARD_TASKS_CHARS = 200
-const REQUEST_CHARS = 4000
 
 export async function guardTaskList(run: Run, results: ToolResult[]): Promise<void> {
   if (!run.activeToolDefs.some(({ name }) => name === 'todo_write')) return
@@ -62,7 +61,7 @@ async function consultVerifier(
   const step = { id: `verify_${run.turn}_1`, tool: VERIFIER_STEP_TOOL }
   sendStep(run, { ...step, status: 'running', args: { tasks } })
   try {
-    const task = taskListNotes.verifierTask(items, cutWithEllipsis(run.request?.text ?? '', REQUEST_CHARS))
+    const task = taskListNotes.verifierTask(items, run.request?.text ?? '')
     const consent: Consent = {
       agentMode: modeNow(run),
       awaitDecision: (...asked) => run.tracker.leaveOut(() => run.options.awaitDecision(...asked)),

@@ -3,7 +3,6 @@ import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { READ_ONLY_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolCallResult } from '@larkspan/core/types/chat.ts'
 import type { SubAgentReport } from '../run/AgentRunnerOptions.ts'
 import { hasReported, insideLarkspan, runNested, type SubAgentRunOptions } from './nestedRun.ts'
@@ -15,8 +14,6 @@ import {
 } from './structuredReport.ts'
 
 const MAX_CONCURRENT_SUBAGENTS = 4
-const MAX_SUBAGENT_DESCRIPTION_CHARS = 4000
-const MAX_SUB_REPORT_CHARS = 4000
 const MAX_TURNS = 6
 
 let running = 0
@@ -26,9 +23,7 @@ export async function runSubAgent(options: SubAgentRunOptions): Promise<SubAgent
     return toolError(agentText('subAgent.tooMany', { max: MAX_CONCURRENT_SUBAGENTS }))
   running++
   try {
-    const task = clamp(options.task, MAX_SUBAGENT_DESCRIPTION_CHARS, agentText('subAgent.longTask'))
-    const { text, failed } = await research({ ...options, task })
-    return { text: clamp(text, MAX_SUB_REPORT_CHARS, agentText('subAgent.longReport')), failed }
+    return await research(options)
   } finally {
     running--
   }
@@ -61,9 +56,6 @@ async function research(options: SubAgentRunOptions): Promise<SubAgentReport> {
   const text = report ?? (hasReported(result) ? result.content : undefined)
   return text === undefined ? toolError(result.content) : { text, failed: false }
 }
-
-const clamp = (text: string, maxChars: number, note: string) =>
-  text.length > maxChars ? `${cutText(text, maxChars)}\n...(${note})` : text
 
 const FIELD_LINES = Object.entries(REPORT_FIELDS).map(
   ([name, { description }]) => `- ${name}: ${description}`,

@@ -43,8 +43,6 @@ export const subAgentTexts = {
     '同时运行的子智能体已达上限（{max} 个）。请等已有的子智能体返回，或把调研拆成更少的委托。',
     '{max} sub-agents are running already, which is the limit. Wait for one to return, or delegate less at a time.',
   ],
-  'subAgent.longTask': ['委托描述过长已截断，请聚焦关键部分', 'the task was cut here: it is too long'],
-  'subAgent.longReport': ['子智能体报告过长已截断', 'the report was cut here: it is too long'],
   'subAgent.onlyReads': [
     '子智能体仅允许只读工具（{tools}），拒绝执行 {name}。',
     'A sub-agent can only read ({tools}), so {name} was refused.',
