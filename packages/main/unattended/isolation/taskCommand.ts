@@ -9,9 +9,7 @@ import { checkDomainAllowed } from '@larkspan/system/net/allowedDomains.ts'
 import { appLanguage, say } from '../../base/say.ts'
 import { OutputEnds } from './OutputEnds.ts'
 
-const DEFAULT_TIMEOUT_MS = 120_000
-const MIN_TIMEOUT_MS = 1000
-const MAX_TIMEOUT_MS = 300_000
+const MAX_SILENCE_MS = 300_000
 const HTTP_URL = /https?:\/\/[^\s"'`<>|;)\]}]+/gi
 const OUTPUT_TAG = 'task-command-output'
 
@@ -25,8 +23,10 @@ export interface TaskCommandResult {
 
 interface CommandOptions {
   cwd: string
-  timeoutMs?: number
   signal?: AbortSignal
+  /** A server, say, has told all that it will tell. */
+  maxSilenceMs?: number
+  onOutput?(): void
 }
 
 /** Why the command may not run; null when it may. Only hosts in http and https addresses are seen. */
@@ -58,30 +58,36 @@ export function validateCommandForTask(
 }
 
 /** Never rejects. However it ends, all that it has started ends with it. */
-export async function runTaskCommand(command: string, options: CommandOptions): Promise<TaskCommandResult> {
-  const timeoutMs = Math.min(
-    Math.max(options.timeoutMs ?? DEFAULT_TIMEOUT_MS, MIN_TIMEOUT_MS),
-    MAX_TIMEOUT_MS,
-  )
-  const timeLimit = AbortSignal.timeout(timeoutMs)
-  const stop = anySignal(timeLimit, options.signal)
+export async function runTaskCommand(
+  command: string,
+  { cwd, signal, maxSilenceMs = MAX_SILENCE_MS, onOutput }: CommandOptions,
+): Promise<TaskCommandResult> {
+  const silence = new AbortController()
+  const timer = setTimeout(() => silence.abort(), maxSilenceMs)
+  const stop = anySignal(silence.signal, signal)
   const [stdout, stderr] = [new OutputEnds(), new OutputEnds()]
+  const collect = (ends: OutputEnds) => (chunk: Buffer) => {
+    ends.add(chunk)
+    timer.refresh()
+    onOutput?.()
+  }
   let shell: Shell | undefined
   try {
     stop.throwIfAborted()
-    shell = await startShell(command.trim(), options.cwd)
-    shell.stdout.on('data', (chunk: Buffer) => stdout.add(chunk))
-    shell.stderr.on('data', (chunk: Buffer) => stderr.add(chunk))
+    shell = await startShell(command.trim(), cwd)
+    shell.stdout.on('data', collect(stdout))
+    shell.stderr.on('data', collect(stderr))
     const [exitCode = null]: (number | null)[] = await once(shell, 'close', { signal: stop })
     const error = exitCode === 0 ? null : `命令以非零退出码结束（exit ${exitCode ?? '?'}）`
     return { started: true, exitCode, output: stdout.followedBy(stderr), error }
   } catch (cause) {
-    const stopped = timeLimit.aborted
-      ? `命令超时（>${Math.round(timeoutMs / 1000)}s）已被终止`
+    const stopped = silence.signal.aborted
+      ? `命令 ${Math.round(maxSilenceMs / 1000)}s 没有输出，已被终止`
       : '命令已被取消'
     const error = stop.aborted ? stopped : `命令启动失败：${errorText(cause)}`
     return { started: false, exitCode: null, output: stdout.followedBy(stderr), error }
   } finally {
+    clearTimeout(timer)
     if (shell) endShell(shell)
   }
 }

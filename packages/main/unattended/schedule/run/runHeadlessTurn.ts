@@ -94,13 +94,10 @@ async function runInCopy(run: Run, leftovers: AsyncDisposableStack): Promise<Hea
 }
 
 /** Answers what the model is told of it. */
-async function runCommand(
-  cwd: string,
-  { task: { command, maxWallMsPerRun }, signal, meter }: Run,
-): Promise<string> {
+async function runCommand(cwd: string, { task: { command }, signal, meter }: Run): Promise<string> {
   if (!command) return ''
   meter.beat()
-  const ran = await runTaskCommand(command, { cwd, timeoutMs: maxWallMsPerRun, signal })
+  const ran = await runTaskCommand(command, { cwd, signal, onOutput: () => meter.spend() })
   log(`先跑命令（exit=${ran.exitCode ?? 'spawn-failed'}）：${command.slice(0, 120)}`)
   return wrapCommandOutput(command, ran)
 }
