@@ -12,7 +12,6 @@ import { createRunPipeline } from './calls/createRunPipeline.ts'
 import type { InjectionKind } from './notes.ts'
 
 const DEFAULT_MAX_TURNS = 20
-const DEFAULT_WALL_TIME_MS = 120 * 60_000
 
 /** A plan that the model hands in. */
 export interface Submission {
@@ -108,11 +107,7 @@ export function createRun(options: AgentRunnerOptions): Run {
   const system = systemState ? [systemPrompt, systemState] : [systemPrompt]
   const request = conversation.findLast(({ role }) => role === 'user')
   const turnLimit = Math.max(1, options.maxTurns ?? DEFAULT_MAX_TURNS)
-  const tracker = new BudgetTracker({
-    ...budget,
-    maxIterations: budget?.maxIterations ?? turnLimit,
-    maxWallTimeMs: budget?.maxWallTimeMs ?? DEFAULT_WALL_TIME_MS,
-  })
+  const tracker = new BudgetTracker({ ...budget, maxIterations: budget?.maxIterations ?? turnLimit })
   tracker.start()
   let wasCancelled = false
   const isCancelled = () => (wasCancelled ||= options.isCancelled?.() ?? false)

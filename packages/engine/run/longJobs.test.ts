@@ -197,6 +197,14 @@ inBothProtocols((play) => {
     ])
   })
 
+  test('a job may take a slow model all day', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const read_file = () => String(vi.setSystemTime(Date.now() + 3_600_000))
+    const run = await play([...Array(9).fill(call('read_file')), { say: 'Read.' }], { tools: { read_file } })
+    expect([run.injections, run.result.outcome]).toEqual([[], 'answered'])
+  })
+
   test('a job goes on as long as before when the user answers only the next morning', async () => {
     vi.useFakeTimers({ toFake: ['Date'] })
     onTestFinished(() => void vi.useRealTimers())
@@ -219,6 +227,7 @@ inBothProtocols((play) => {
       {
         agentMode: 'default',
         isPlanMode: true,
+        budget: { maxWallTimeMs: 7_200_000 },
         awaitPlanApproval: afterNight({ action: 'approve' }),
         askUser: afterNight({ answers: null }),
         awaitDecision: afterNight({ action: 'approve' }),
