@@ -134,24 +134,24 @@ function fileReport(run: Settled, outcome: Outcome): void {
   const { patch } = result
   if (ending === 'cancelled' && !patch && outcome !== 'lastRun') return
 
-  const isKept = patch !== undefined && saveRunPatch(runId, patch.text)
+  if (patch) saveRunPatch(runId, patch.text)
   const values = {
     name: task.name,
     n: (patch && parsePatch(patch.text)?.files.length) ?? 0,
     note: patch?.isolationNote ?? '',
   }
   const title =
-    (isKept && TITLES_WITH_CHANGES[ending]) || (`schedule.inbox.${result.done ? 'done' : ending}` as const)
+    (patch && TITLES_WITH_CHANGES[ending]) || (`schedule.inbox.${result.done ? 'done' : ending}` as const)
   const prefix = (event && say('schedule.inbox.byEvent')) ?? (makeup && say('schedule.inbox.madeUp')) ?? ''
   const paragraphs = [
     ending === 'interrupted' ? say('schedule.inbox.accountLeft') : result.summary,
-    patch && say(isKept ? 'schedule.inbox.patchKept' : 'schedule.inbox.patchTooBig', values),
+    patch && say('schedule.inbox.patchKept', values),
     outcome && say(`schedule.inbox.${outcome}`, { n: task.maxRuns ?? 0 }),
   ]
   addInbox({
     runId,
     taskId: task.id,
-    kind: isKept ? 'pending_change' : INBOX_KINDS[ending],
+    kind: patch ? 'pending_change' : INBOX_KINDS[ending],
     title: prefix + say(title, values),
     body: paragraphs.filter(Boolean).join('\n\n'),
     stale: makeup ? 1 : 0,

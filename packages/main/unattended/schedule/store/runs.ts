@@ -5,7 +5,6 @@ import { insert, rows, scalar, transaction, update } from './database.ts'
 import { OCCUPYING_PREDICATE, RUN_TIME, selectFrom } from './schema.ts'
 import { type TaskPatch, updateTask } from './tasks.ts'
 
-export const MAX_PATCH_BYTES = 2 * 1024 * 1024
 const MAX_PENDING_COUNTED = 20
 const MAX_RUNS_PER_TASK = 200
 const LEASE_MS = 15 * 60_000
@@ -126,10 +125,9 @@ export const lastRunOf = (taskId: string): ListedTask['lastRun'] =>
     taskId,
   )[0] ?? null
 
-/** False for one that is too large. */
-export const saveRunPatch = (runId: string, patch: string | null): boolean =>
-  Buffer.byteLength(patch ?? '') <= MAX_PATCH_BYTES &&
+export function saveRunPatch(runId: string, patch: string | null): void {
   update('scheduled_task_runs', runId, { patch, patchAppliedAtMs: null })
+}
 
 export const getRunPatch = (runId: string): string | undefined =>
   scalar('SELECT patch FROM scheduled_task_runs WHERE id = ?', runId)

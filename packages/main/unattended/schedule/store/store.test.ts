@@ -11,7 +11,7 @@ import {
   transaction,
 } from './database.ts'
 import { addInbox, listInbox, pruneInbox } from './inbox.ts'
-import { getRun, listRuns, MAX_PATCH_BYTES, pruneRuns, recordSkippedRun, saveRunPatch } from './runs.ts'
+import { getRun, listRuns, pruneRuns, recordSkippedRun, saveRunPatch } from './runs.ts'
 import { listTasks } from './tasks.ts'
 
 afterEach(closeScheduleStore)
@@ -58,9 +58,7 @@ test('age and surplus remove runs and items, but never the way to a patch that w
     return runId
   }
   const waiting = addRun('pending_change')
-  expect(
-    [MAX_PATCH_BYTES + 1, MAX_PATCH_BYTES].map((size) => saveRunPatch(waiting, 'x'.repeat(size))),
-  ).toEqual([false, true])
+  saveRunPatch(waiting, 'x')
   transaction(() => Array.from({ length: 250 }, () => addRun('found')))
   expect(listInbox().at(-1)?.runId).toBe(waiting)
 
