@@ -408,7 +408,7 @@ test('a question waits for its own answer; three runs are the most; a stop and a
   )
 })
 
-test('a long chat moves over from a message of the user on', async () => {
+test('a long chat moves over whole', async () => {
   const { start, requests } = await setUp([DONE])
   const exchange = (id: string): ChatMessage[] => [
     { role: 'user', content: `Step ${id}` },
@@ -426,7 +426,7 @@ test('a long chat moves over from a message of the user on', async () => {
   ]
   expect(await until(await start({ prompt: '', messages }), 'done')).toMatchObject({ title: 'Go on' })
   expect(requests[0]?.body.messages.find(({ role }) => role !== 'system')).toMatchObject({
-    content: 'Step c6',
+    content: 'Step c0',
   })
 })
 

@@ -10,6 +10,8 @@ import { isFolder } from '@larkspan/system/lookAround.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { getAccountToken } from '../../account/accountSession.ts'
 import { saveChatSession } from '../../agent/sessions/chatSessions.ts'
+import { recallSummary } from '../../agent/sessions/keptSummaries.ts'
+import { summarizeForCompaction } from '../../agent/sessions/summarizeForCompaction.ts'
 import { projectAt } from '../../agent/turn/prepareTurn.ts'
 import { runTurn, stoppedRun } from '../../agent/turn/runTurn.ts'
 import { say } from '../../base/say.ts'
@@ -84,6 +86,8 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     agentMode: agentModeOf(runtime),
     notes: `\n\n${copy ? copyNote(projectPath) : READ_ONLY_NOTE}`,
     endsWithPlan: !copy,
+    summarize: summarizeForCompaction,
+    recallSummary,
     onHistoryMessage: () => void (runtime.halfAnswer = ''),
     signal,
     tracker,
