@@ -10,8 +10,8 @@ import { execute as executePluginTool } from '../../toolchain/pluginTools/execut
 import { findTool, getToolCategory, isMcpToolName } from './catalogue.ts'
 
 export const MAX_AGENT_TURNS = 20
-/** Up to here a turn that the user watches may extend itself. */
-export const INTERACTIVE_TURNS_CEILING = 200
+/** Up to here a turn that gets on may extend itself. */
+export const TURNS_CEILING = 200
 
 export type ExecuteTool = AgentRunnerOptions['executeTool']
 

@@ -408,6 +408,11 @@ test('a question waits for its own answer; three runs are the most; a stop and a
   )
 })
 
+test('a run that gets on changes as many files as its task has', async () => {
+  const { start } = await setUp(Array.from({ length: 25 }, (_, n) => ({ calls: [write(`${n}.h`, 'pin')] })))
+  expect(await until(await start({ mode: 'write' }), 'review')).toMatchObject({ changedFiles: 25, error: '' })
+})
+
 test('a long chat moves over whole', async () => {
   const { start, requests } = await setUp([DONE])
   const exchange = (id: string): ChatMessage[] => [

@@ -12,6 +12,7 @@ import { getAccountToken } from '../../account/accountSession.ts'
 import { saveChatSession } from '../../agent/sessions/chatSessions.ts'
 import { recallSummary } from '../../agent/sessions/keptSummaries.ts'
 import { summarizeForCompaction } from '../../agent/sessions/summarizeForCompaction.ts'
+import { TURNS_CEILING } from '../../agent/tools/createExecuteTool.ts'
 import { projectAt } from '../../agent/turn/prepareTurn.ts'
 import { runTurn, stoppedRun } from '../../agent/turn/runTurn.ts'
 import { say } from '../../base/say.ts'
@@ -86,6 +87,7 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     agentMode: agentModeOf(runtime),
     notes: `\n\n${copy ? copyNote(projectPath) : READ_ONLY_NOTE}`,
     endsWithPlan: !copy,
+    limits: { maxTurnsCeiling: TURNS_CEILING },
     summarize: summarizeForCompaction,
     recallSummary,
     onHistoryMessage: () => void (runtime.halfAnswer = ''),
