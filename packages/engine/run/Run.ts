@@ -21,6 +21,8 @@ export interface Submission {
   answer?: string
   /** The user has asked something, and the model hands its plans in with the tool: a list that it writes now answers them. */
   isAsked?: boolean
+  /** As in "Could you take pin 5?": what the model then claims to have changed is doubted as ever. */
+  isOrdered?: boolean
   /** The other tools that the same reply called; they do not run. */
   dropped: string[]
 }
