@@ -18,7 +18,7 @@ const TEXT_EXTENSIONS = [
   'txt md log json yaml yml toml ini cfg conf env csv js jsx ts tsx py c h cpp hpp cc ino pde java go rs rb php',
   'swift kt cs sh bash zsh ps1 bat html css scss less vue svelte sql xml proto cmake gradle properties diff patch',
 ].flatMap((line) => line.split(' '))
-const MAX_MB: Record<Kind, number> = { image: 10, pdf: 25, text: 2 }
+const MAX_MB: Record<Kind, number> = { image: 10, pdf: 25, text: 25 }
 /** Twice what a message shows, for dense screens. */
 const THUMBNAIL = { width: 320, height: 240 }
 /** How long a file that cannot be read may hold up the message. */
