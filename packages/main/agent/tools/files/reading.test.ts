@@ -27,10 +27,12 @@ describe('list_files', () => {
     expect(await call('list_files', { subpath: 'gone' })).toMatch(/^Error: /)
   })
 
-  test('says how much it leaves out', async () => {
-    const { call } = toolsAt(Object.fromEntries(Array.from({ length: 250 }, (_, n) => [`${n}`, ''])))
-    expect(await call('list_files')).toMatch(/另有 50 个项目\n$/)
-    expect(await call('list_files', { subpath: '.' })).toMatch(/\(50 more lines, 250 total\)$/)
+  test('shows hundreds of files, and saves the list of thousands', async () => {
+    const { call, at } = toolsAt(Object.fromEntries(Array.from({ length: 400 }, (_, n) => [`p/${n}`, ''])))
+    expect((await call('list_files', { subpath: 'p' })).split('\n')).toHaveLength(400)
+    for (let n = 400; n < 2000; n++) writeFileSync(at(`p/${n}`), '')
+    const saved = savedPathIn(await call('list_files', { subpath: 'p' }))
+    expect(readFileSync(saved, 'utf8').split('\n')).toHaveLength(2000)
   })
 })
 
