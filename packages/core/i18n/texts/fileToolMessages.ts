@@ -130,8 +130,8 @@ export const fileToolMessages = {
     'Give a pattern for file names, such as "**/*.ino", "main.*" or "*config*".',
   ],
   'findFiles.more': [
-    '... (共 {total} 个文件匹配，已显示前 {shown} 个。可缩小 pattern 或加 subpath)',
-    '... ({total} files match; the newest {shown} are shown. Narrow the pattern, or give a subpath)',
+    '... (共 {total} 个文件匹配，已显示前 {shown} 个。可缩小 pattern、加 subpath 或提高 limit)',
+    '... ({total} files match; the newest {shown} are shown. Narrow the pattern, give a subpath, or raise the limit)',
   ],
   'searchFiles.whichPattern': [
     '提供要搜索的关键字或正则，如 "pinMode" 或 "digitalWrite\\(13"。',

@@ -34,7 +34,7 @@ export const findFilesTool: AgentTool = {
     }
     if (found.length === 0) return `No files found matching "${pattern}".`
 
-    const limit = boundedArg(args.limit, 100, 1, 200)
+    const limit = boundedArg(args.limit, 100, 1, Infinity)
     const newest = newestFirst(found).slice(0, limit)
     const more = say('findFiles.more', { total: found.length, shown: limit })
     return [...newest.map(({ label }) => label), ...(found.length > limit ? [more] : [])].join('\n')
