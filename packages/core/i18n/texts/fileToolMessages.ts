@@ -109,10 +109,6 @@ export const fileToolMessages = {
     '（offset {offset} 超出文件末尾：{path} 共 {count} 行）',
     '(offset {offset} lies beyond the end: {path} has {count} line(s))',
   ],
-  'readFile.longPage': [
-    '[... 本页仍超 {limit} 字符上限，请用更小的 limit 继续（当前 offset={offset}）]',
-    '[... This page is longer than {limit} characters: go on with a smaller limit (offset={offset})]',
-  ],
   'readFile.more': ['（继续阅读：{next}）', '(To read on: {next})'],
   'suggestPath.tryThis': [
     '当前项目中有该文件，请改用路径 "{path}"。',

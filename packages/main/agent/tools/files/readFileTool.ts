@@ -98,7 +98,8 @@ function readCutOutput(path: string): string | undefined {
 function pageOf(lines: string[], offset: number): string {
   const page = numberLines(lines, offset)
   if (page.length <= MAX_CHARS) return page
-  return `${cutText(page, MAX_CHARS)}\n${say('readFile.longPage', { limit: MAX_CHARS, offset })}`
+  const shown = cutText(page, MAX_CHARS)
+  return `${shown}\n${say('readFile.more', { next: nextPage(offset + shown.split('\n').length - 1) })}`
 }
 
 function beginningOf(text: string): string {

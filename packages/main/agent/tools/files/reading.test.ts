@@ -59,7 +59,8 @@ describe('read_file', () => {
     expect(await call('read_file', { file_path: savedPathIn(answer), offset: 6001, limit: 9 })).toBe(
       '6001→end',
     )
-    expect(await call('read_file', { file_path: 'a', limit: 6000 })).toContain('本页仍超')
+    const longPage = { file_path: 'a', offset: 10, limit: 5000 }
+    expect(await call('read_file', longPage)).toContain('offset=2518, limit=400')
     expect(answer).toContain('offset=4801, limit=400')
     expect(await call('read_file', { file_path: 'a', offset: 5000 })).toMatch(/未变.*\n.*offset=5000, limit=/)
   })
