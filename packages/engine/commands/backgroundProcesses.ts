@@ -1,12 +1,15 @@
 /** Commands that go on after their turn, with their output in a file. They end with the program at the latest. */
 import { appendFileSync } from 'node:fs'
+import { agentLanguage } from '@larkspan/core/i18n/agentLanguage.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
+import { tShared } from '@larkspan/core/i18n/texts/sharedTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { createToolOutput } from '../results/toolOutput.ts'
 import { endShell, hasJobs, type Shell, startShell } from './shell.ts'
 
-const MAX_OUTPUT_BYTES = 200 * 1024
+/** Only a program that prints without end reaches it, and would fill the disk. */
+const MAX_OUTPUT_BYTES = 32 * 1024 * 1024
 
 export interface BackgroundProcess {
   /** Of the shell. */
@@ -49,6 +52,7 @@ export async function startBackgroundProcess(
     const decoder = new OutputDecoder()
     stream.on('data', (piece: Buffer) => {
       if (room > 0) append(entry.outFile, shell.withLastingPaths(decoder.write(piece.subarray(0, room))))
+      if (room > 0 && room < piece.length) append(entry.outFile, tShared('common.cut', agentLanguage()))
       room -= piece.length
     })
     stream.on('end', () => append(entry.outFile, decoder.end()))

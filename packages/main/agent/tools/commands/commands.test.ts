@@ -116,11 +116,15 @@ describe.skipIf(process.platform === 'win32')('in a real shell', () => {
     const ended = Promise.withResolvers()
     onTestFinished(onBackgroundProcess((report) => report.exitCode === undefined || ended.resolve(report)))
     const answer = await toolsAt().call('terminal', {
-      command: 'head -c 900000 /dev/zero; exit 7',
+      command: 'head -c 40000000 /dev/zero; exit 7',
       runInBackground: true,
     })
     expect(await ended.promise).toMatchObject({ exitCode: 7, outputFile: outputFileIn(answer) })
-    expect(readFileSync(outputFileIn(answer)).subarray(204_800).toString()).toBe('\n[exit code 7]')
+    expect(
+      readFileSync(outputFileIn(answer))
+        .subarray(2 ** 25)
+        .toString(),
+    ).toBe('…(已截断)\n[exit code 7]')
   })
 
   test('stop_background ends a job whose shell is gone, and no other; quitting ends the rest', async () => {
