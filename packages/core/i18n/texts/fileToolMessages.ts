@@ -109,7 +109,10 @@ export const fileToolMessages = {
     '（offset {offset} 超出文件末尾：{path} 共 {count} 行）',
     '(offset {offset} lies beyond the end: {path} has {count} line(s))',
   ],
-  'readFile.more': ['（继续阅读：{next}）', '(To read on: {next})'],
+  'readFile.more': [
+    '（全文共 {count} 行，继续阅读：{next}）',
+    '(The file has {count} lines. To read on: {next})',
+  ],
   'suggestPath.tryThis': [
     '当前项目中有该文件，请改用路径 "{path}"。',
     'The project has that file: use the path "{path}".',

@@ -52,16 +52,12 @@ describe('read_file', () => {
     expect(await call('read_file', page)).toBe('2→new')
   })
 
-  test('of a long file gives the beginning, and a saved copy that can be read on', async () => {
+  test('ends a long page early, and says where to read on', async () => {
     const { call } = toolsAt({ a: `${'line\n'.repeat(6000)}end` })
-    const answer = await call('read_file', { file_path: 'a' })
-    expect(answer).not.toContain('→end')
-    expect(await call('read_file', { file_path: savedPathIn(answer), offset: 6001, limit: 9 })).toBe(
-      '6001→end',
-    )
-    const longPage = { file_path: 'a', offset: 10, limit: 5000 }
-    expect(await call('read_file', longPage)).toContain('offset=2518, limit=400')
-    expect(answer).toContain('offset=4801, limit=400')
+    expect(await call('read_file', { file_path: 'a' })).toMatch(/ 6001 .*offset=4801, limit=400）$/)
+    const page = { file_path: 'a', offset: 10, limit: 5000 }
+    expect(await call('read_file', page)).toContain('offset=4810, limit=400')
+    expect(await call('read_file', { ...page, offset: 4810 })).toMatch(/\n6001→end$/)
     expect(await call('read_file', { file_path: 'a', offset: 5000 })).toMatch(/未变.*\n.*offset=5000, limit=/)
   })
 
