@@ -6,6 +6,7 @@ import { boundedArg } from '../../../../base/tools/boundedArg.ts'
 import { schema } from '../../../../base/tools/schema.ts'
 import { missingArgError } from '../../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../../base/tools/toolContext.ts'
+import { readablePath } from '../readablePath.ts'
 import { searchInThread } from './searchInThread.ts'
 
 export const searchFilesTool: AgentTool = {
@@ -15,7 +16,9 @@ export const searchFilesTool: AgentTool = {
   parameters: schema.object(
     {
       pattern: schema.string('A text or a regular expression; case does not count.'),
-      subpath: schema.string('The folder or file to search, relative to the workspace (default: all of it).'),
+      subpath: schema.string(
+        'The folder or file to search, relative to the workspace (default: all of it); or the path of an attachment or of a saved output.',
+      ),
       contextLines: schema.integer('Lines to show before and after each match (0 to 5, default 0).'),
       limit: schema.integer('The most matches to return (omitted or 0: 100; hard cap 500).'),
       offset: schema.integer('How many matches to skip, for paging (default 0).'),
@@ -25,7 +28,7 @@ export const searchFilesTool: AgentTool = {
   async run(args, run) {
     const pattern = textArg(args.pattern)
     if (!pattern) return missingArgError('search_files', 'pattern', say('searchFiles.whichPattern'))
-    const [workspace, start] = [run.resolvePath('.'), run.resolvePath(textArg(args.subpath))]
+    const [workspace, start] = [run.resolvePath('.'), readablePath(textArg(args.subpath), run)]
     const contextLines = boundedArg(args.contextLines, 0, 0, 5)
     const offset = boundedArg(args.offset, 0, 0, Infinity)
     const end = offset + (boundedArg(args.limit, 0, 0, 500) || 100)
