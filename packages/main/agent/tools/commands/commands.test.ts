@@ -163,6 +163,12 @@ describe.skipIf(process.platform === 'win32')('in a real shell', () => {
     })
   })
 
+  test('run_test counts all tests of a long output, and says how many failures it leaves out', async () => {
+    const command = "yes '✓ a' | head -9000; seq -f '✗ %g' 12; yes '✓ a' | head -9000; exit 1"
+    const answer = await toolsAt().call('run_test', { command })
+    expect(answer).toMatch(/^TEST RESULTS: 18000 passed, 12 failed.*\.\.\. and 2 more\.\n.*已保存至/s)
+  })
+
   test("run_test finds the project's own runner, and tells the truth about a real run", async () => {
     const { call, at, options } = toolsAt({
       'p/package.json': '{"scripts":{"test":"runner"}}',

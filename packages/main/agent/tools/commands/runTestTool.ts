@@ -4,6 +4,7 @@ import { stripVTControlCharacters } from 'node:util'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import { checkDangerous } from '@larkspan/engine/commands/commandRisk.ts'
+import { saveInFull } from '@larkspan/engine/results/toolOutput.ts'
 import { detectTestCommand } from '@larkspan/engine/testRunner/detectTestCommand.ts'
 import { parseTestOutput, type TestFailure } from '@larkspan/engine/testRunner/parseTestOutput.ts'
 import { findProgram } from '@larkspan/system/findProgram.ts'
@@ -16,7 +17,6 @@ import { trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { runCommand } from './runCommand.ts'
 
 const LOOK_MS = 10_000
-const PARSED_CHARS = 20_000
 const SHOWN_CHARS = 3000
 const MAX_FAILURES = 10
 const ERROR_CHARS = 200
@@ -37,7 +37,7 @@ export const runTestTool: AgentTool = {
     const env = { PATH: [join(cwd, 'node_modules', '.bin'), process.env.PATH].join(delimiter) }
     const start = (line: string, timeoutMs: number) => {
       const runnable = findProgram('python') ? line : line.replace(/^python /, 'python3 ')
-      return runCommand(runnable, { cwd, env, timeoutMs, maxOutput: PARSED_CHARS }, signal)
+      return runCommand(runnable, { cwd, env, timeoutMs, maxOutput: Infinity }, signal)
     }
     const succeeds = async (line: string) => (await start(line, LOOK_MS)).code === 0
     const command = trimmedArg(args.command) || (await detectTestCommand(cwd, succeeds))
@@ -48,9 +48,11 @@ export const runTestTool: AgentTool = {
     const timeoutMs = boundedArg(args.timeoutMs, 120_000, 5000, 600_000)
     const { output, code } = await start(command, timeoutMs)
     const { passed, failed, skipped, failures } = parseTestOutput(output, code)
+    const left = failures.length - MAX_FAILURES
     const lines = [
       `TEST RESULTS: ${passed} passed, ${failed} failed, ${skipped} skipped (exit ${code ?? '?'})`,
       ...(failures.length > 0 ? ['FAILURES:', ...failures.slice(0, MAX_FAILURES).map(describe)] : []),
+      ...(left > 0 ? [`  ... and ${left} more.`, saveInFull(output, 'run_test')] : []),
       `RAW OUTPUT (last ${SHOWN_CHARS} chars):`,
       cutTextFromEnd(stripVTControlCharacters(output), SHOWN_CHARS),
     ]
