@@ -63,6 +63,7 @@ test('without a project, the chats of every project are searched, and those that
 
 test('a snapshot comes from the saved chat, else from the index', async () => {
   const messages = ['user', 'tool', 'assistant'].map((role) => ({ role, content: role.repeat(200) }))
+  messages[2]!.content = `${'x'.repeat(30_000)} is on pin 7`
   saveSession({
     id: 'saved',
     title: '',
@@ -75,7 +76,7 @@ test('a snapshot comes from the saved chat, else from the index', async () => {
   indexSessionMessage('unsaved', '', 'user', 'hello')
   const snapshot = (sessionId: string) => call('search_sessions', { sessionId, query: 'ignored' })
   expect(await snapshot('saved...')).toMatch(
-    /（2 条）：\n用户: \w{600}\n助手: \w{600}\n<\/referenced-sessions>/,
+    /（2 条）：\n用户: \w{800}\n助手: x+\n\[.*已保存至.*\nx+ is on pin 7\n<\/referenced-sessions>/,
   )
   expect(await snapshot('unsaved')).toContain('用户: hello')
   expect(await snapshot('sav…')).toContain('未找到会话「sav」——')

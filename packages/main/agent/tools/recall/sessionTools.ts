@@ -1,9 +1,9 @@
 /** The tools that look into earlier chats. Whatever they find is framed as untrusted. */
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
+import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { loadSession } from '@larkspan/engine/sessions/sessionStore.ts'
 import { appLanguage, say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -14,8 +14,7 @@ import { invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { getSessionMessages, searchSessions } from '../../indexer/indexer.ts'
 import { indexedProject } from '../indexedProject.ts'
 
-const MAX_MESSAGE_CHARS = 600
-const MAX_SNAPSHOT_CHARS = 8000
+const MAX_SNAPSHOT_CHARS = 24_000
 
 export const searchSessionsTool: AgentTool = {
   name: 'search_sessions',
@@ -91,12 +90,10 @@ async function pullSessionSnapshot(given: string): Promise<string> {
     return say(id === given ? 'earlierChats.notFound' : 'earlierChats.shortId', { id })
   }
   const lines = messages.map(({ role, content }) =>
-    say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', {
-      text: cutText(content ?? '', MAX_MESSAGE_CHARS),
-    }),
+    say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text: content ?? '' }),
   )
   const heading = say('earlierChats.snapshot', { id, count: lines.length })
-  const snapshot = `${heading}\n${cutText(lines.join('\n'), MAX_SNAPSHOT_CHARS)}`
+  const snapshot = `${heading}\n${truncateToolOutput(lines.join('\n'), MAX_SNAPSHOT_CHARS, 'search_sessions')}`
   return framed('referenced-sessions', snapshot, 'earlierChats.snapshotIsData')
 }
 
