@@ -17,7 +17,7 @@ export interface SessionSearchOptions {
 }
 
 export interface SymbolSearchOptions {
-  /** 20 when absent, at most 50. */
+  /** 20 when absent. */
   limit?: number
   /** Only the best match of each file. */
   onePerFile?: boolean

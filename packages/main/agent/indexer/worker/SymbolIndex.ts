@@ -8,7 +8,6 @@ import type { SymbolSearchOptions } from '../protocol.ts'
 import { containing, firstOfEach, fullTextSchema, matchExpression, openIndex, tokensOf } from './fullText.ts'
 
 const DEFAULT_HITS = 20
-const MAX_HITS = 50
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS code_symbols (
@@ -71,6 +70,6 @@ export class SymbolIndex {
             .iterate(root, ...values)
     const hits = rows as Iterable<unknown> as Iterable<SymbolHit>
     const keyOf = (hit: SymbolHit) => (onePerFile ? hit.filePath : hit)
-    return firstOfEach(hits, keyOf, boundedArg(limit, DEFAULT_HITS, 1, MAX_HITS))
+    return firstOfEach(hits, keyOf, boundedArg(limit, DEFAULT_HITS, 1, Infinity))
   }
 }

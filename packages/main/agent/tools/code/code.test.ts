@@ -71,6 +71,7 @@ test('code_symbols starts the index without waiting for it', async () => {
   const ask = () => call('code_symbols', { query: 'speed' })
   expect(await ask()).toMatch(/^Error: .*尚未就绪/)
   await expect.poll(ask, { timeout: 60_000 }).toContain('[1] speed [function] p/a.ino:1')
+  expect(await call('code_symbols', { query: 'p', limit: 1 })).toContain('共 3 个匹配，已显示前 1。')
 })
 
 test("a run on a copy finds the symbols of the user's project, and leaves the index with that", async () => {

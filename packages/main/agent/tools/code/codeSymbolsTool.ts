@@ -19,7 +19,7 @@ export const codeSymbolsTool: AgentTool = {
       query: schema.string(
         'A part of the name: 1 to 3 characters match as a substring, more by full-text relevance.',
       ),
-      limit: schema.integer('The most symbols to return (default 20, max 50).'),
+      limit: schema.integer('The most symbols to return (default 20).'),
     },
     ['query'],
   ),
@@ -31,10 +31,11 @@ export const codeSymbolsTool: AgentTool = {
       if (run.announceChanges !== false) void ensureProjectIndexed(project)
       return toolError(say('codeSymbols.notReady'))
     }
-    const limit = boundedArg(args.limit, 20, 1, 50)
-    const hits = await querySymbols(project, query, { limit }).catch(logFailure)
-    if (!hits?.length) return say('codeSymbols.none', { query })
+    const found = await querySymbols(project, query, { limit: Infinity }).catch(logFailure)
+    if (!found?.length) return say('codeSymbols.none', { query })
 
+    const hits = found.slice(0, boundedArg(args.limit, 20, 1, Infinity))
+    const more = say('lsp.moreSymbols', { total: found.length, shown: hits.length })
     const lines = hits.map(
       ({ name, kind, filePath, line }, index) => `[${index + 1}] ${name} [${kind}] ${filePath}:${line}`,
     )
@@ -42,9 +43,10 @@ export const codeSymbolsTool: AgentTool = {
       label: name,
       detail: `${kind} · ${filePath}:${line}`,
     }))
+    const notes = [...(found.length > hits.length ? [more] : []), say('codeSymbols.untrusted')]
     return {
-      text: `${wrapUntrustedFrame('code-symbols', lines.join('\n'))}\n\n${say('codeSymbols.untrusted')}`,
-      render: { kind: 'list', title: say('tool.symbolList', { query, count: hits.length }), items },
+      text: [wrapUntrustedFrame('code-symbols', lines.join('\n')), ...notes].join('\n\n'),
+      render: { kind: 'list', title: say('tool.symbolList', { query, count: found.length }), items },
     }
   },
 }
