@@ -10,7 +10,7 @@ import { resolveProjectFile } from './resolveProjectFile.ts'
 import { TrialEdits } from './TrialEdits.ts'
 
 const MAX_ROUNDS = 3
-const MAX_ERRORS_SHOWN = 5
+const MAX_ERRORS_SHOWN = 10
 
 export interface Repair {
   projectFolder: string
