@@ -5,7 +5,7 @@ import { bridge } from '../../base/bridge.ts'
 import { t } from '../../base/i18n/text.ts'
 
 const TYPING_PAUSE_MS = 250
-const MAX_HITS = 30
+const MAX_HITS = 300
 
 export interface SymbolSearch {
   symbols: SymbolHit[]
