@@ -46,6 +46,6 @@ function buildMemoryBlock(memories: readonly MemoryEntry[], budget: number): str
   if (pieces.length === 0) return ''
   const hidden = wanted.length - pieces.length
   const remarks = (left < 0 ? '（内容截断）' : '') + (hidden > 0 ? `（${hidden} 条未展示）` : '')
-  const note = remarks && `\n[记忆已部分省略${remarks}，完整列表可用 list_memories 检索]`
+  const note = remarks && `\n[记忆已部分省略${remarks}，完整列表可用 list_memories 检索，传 name 可读全文]`
   return `## MEMORY（用户长期记忆，由 remember/forget 维护）\n${pieces.join('\n\n')}${note}`
 }

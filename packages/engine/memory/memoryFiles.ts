@@ -12,7 +12,6 @@ import { listNames, statOf, textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 
 const MAX_DESCRIPTION_CHARS = 300
-const MAX_CONTENT_CHARS = 20_000
 
 /** What a slug may consist of keeps every memory inside the folder. */
 const INDEX_LINE = /-\s*\[([^\]]+)\]\(([a-z0-9-]+)\.md\)\s*—(.*)/
@@ -87,7 +86,7 @@ const frontMatterOf = (text: string): string => FRONT_MATTER.exec(text)?.[0] ?? 
 
 export function writeMemoryFile({ slug, description, type, content }: Omit<MemoryEntry, 'mtimeMs'>): void {
   const frontMatter = `name: ${slug}\ndescription: ${description.replace(/[\r\n]+/g, ' ')}\ntype: ${type}`
-  writeStoredFile(memoryPath(slug), `---\n${frontMatter}\n---\n\n${cutText(content, MAX_CONTENT_CHARS)}`)
+  writeStoredFile(memoryPath(slug), `---\n${frontMatter}\n---\n\n${content}`)
 }
 
 export const readMemoryType = (value: unknown): MemoryType =>

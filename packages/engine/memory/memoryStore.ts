@@ -48,11 +48,16 @@ export function rememberMemory(memory: NewMemory): Omit<MemoryEntry, 'content' |
   return stored
 }
 
-/** By the title, the slug or, as the answer of `remember` names it, the file. False when no memory has that. */
+/** False when no memory has that name. */
 export function forgetMemory(name: string): boolean {
-  const [index, wanted] = [readIndexStrict(), name.trim()]
-  const entry = findByTitle(index, wanted) ?? index.find(({ slug }) => slug === wanted.replace(/\.md$/, ''))
+  const entry = findByName(readIndexStrict(), name)
   return entry !== undefined && forgetMemoryBySlug(entry.slug)
+}
+
+/** The whole text; nothing when no memory has that name. */
+export function readMemory(name: string): string | undefined {
+  const entry = findByName(readIndex(), name)
+  return entry && readMemoryFile(entry).content
 }
 
 export function forgetMemoryBySlug(slug: string): boolean {
@@ -82,6 +87,12 @@ export function cachedMemories(): readonly MemoryEntry[] {
   const memories = cache?.fingerprint === fingerprint ? cache.memories : listMemoriesWithContent()
   cache = { memories, fingerprint, checkedAt: Date.now() }
   return memories
+}
+
+/** By the title, the slug or, as the answer of `remember` names it, the file. */
+function findByName(index: MemoryIndexEntry[], name: string): MemoryIndexEntry | undefined {
+  const wanted = name.trim()
+  return findByTitle(index, wanted) ?? index.find(({ slug }) => slug === wanted.replace(/\.md$/, ''))
 }
 
 function findByTitle(index: MemoryIndexEntry[], name: string): MemoryIndexEntry | undefined {

@@ -1,6 +1,12 @@
 /** The tools of long-term memory. */
 import { MEMORY_TYPES } from '@larkspan/core/types/memory.ts'
-import { forgetMemory, listMemories, rememberMemory } from '@larkspan/engine/memory/memoryStore.ts'
+import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
+import {
+  forgetMemory,
+  listMemories,
+  readMemory,
+  rememberMemory,
+} from '@larkspan/engine/memory/memoryStore.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
@@ -45,7 +51,13 @@ export const forgetTool: AgentTool = {
 
 export const listMemoriesTool: AgentTool = {
   name: 'list_memories',
-  description: 'List the saved long-term memories: number, title and description.',
-  parameters: schema.object({}),
-  run: listMemories,
+  description:
+    'List the saved long-term memories: number, title and description. With a name, read all of that one.',
+  parameters: schema.object({ name: schema.string('The name of the memory to read.') }),
+  run(args) {
+    const name = textArg(args.name)
+    if (!name) return listMemories()
+    const text = readMemory(name)
+    return text ? wrapUntrustedFrame('untrusted-memory-boundary', text) : say('forget.notFound', { name })
+  },
 }

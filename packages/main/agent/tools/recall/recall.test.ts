@@ -34,6 +34,7 @@ test('what the agent remembers, the user can see and delete', async () => {
   expect(await answerRequest('ai:forgetMemory', { slug: 'esp32' })).toEqual({ ok: true })
   expect(await answerRequest('ai:forgetMemory', { slug: '../MEMORY' })).toMatchObject({ ok: false })
   expect(await call('list_memories')).toBe('1. esp32 — board')
+  expect(await call('list_memories', { name: 'esp32' })).toContain('\nDevKit\n')
   expect([await call('forget', { name: 'esp32' }), await call('forget', { name: 'esp32' })]).toEqual([
     '已删除记忆「esp32」。',
     '未找到记忆「esp32」。',
