@@ -53,8 +53,8 @@ export const attachmentMessages = {
   'readPdf.failed': ['PDF 读取失败：{error}', 'The PDF could not be read: {error}'],
   'readPdf.page': ['[第 {page} 页 / 共 {count} 页]', '[Page {page} of {count}]'],
   'readPdf.pictures': [
-    '[PDF 内嵌图片 {count} 张，已提取为文件]\n{list}\n如需查看某张图，用 analyze_image 工具（path=对应路径）。',
-    '[{count} picture(s) in the PDF, saved as files]\n{list}\nanalyze_image shows one of them (path=its path).',
+    '[PDF 前几页的内嵌图片 {count} 张，已提取为文件]\n{list}\n如需查看某张图，用 analyze_image 工具（path=对应路径）。',
+    '[{count} picture(s) from the first pages of the PDF, saved as files]\n{list}\nanalyze_image shows one of them (path=its path).',
   ],
   'readPdf.picture': ['[图片 {number}: {path}]', '[Picture {number}: {path}]'],
   'readPdf.scan': [
