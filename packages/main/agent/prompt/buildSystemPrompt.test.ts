@@ -102,3 +102,11 @@ test('the summary of the files names the sketch first and counts the rest', () =
     /^16 files · dirs: \.\/ \(1\), src\/ \(15\) · key: z\.ino, src\/a0\.c, .* … 及另外 1 个文件。/,
   )
 })
+
+test('of thousands of folders the upper ones are named', () => {
+  const files = Array.from({ length: 5000 }, (_, n) => ({
+    name: 'a.c',
+    relativePath: `lib${n % 9}/${n}/a.c`,
+  }))
+  expect(summarizeProjectFiles(files)).toMatch(/^5000 files · dirs: lib0\/ \(556\), .*, lib8\/ \(555\) · key/)
+})
