@@ -27,7 +27,7 @@ test('git looks at the current project, and starts none of the programs that its
   expect(await call('git_diff')).toMatch(/-old\n\+new$/)
   expect(await call('git_diff', { staged: true, stat: true })).toContain('2 files changed')
   writeFileSync(at('p/浇水.ino'), 'long\n'.repeat(20_000))
-  expect(await call('git_diff')).toMatch(/^（.*开头已省略/)
+  expect(await call('git_diff')).toMatch(/^diff .*已保存至.*long$/s)
   expect(existsSync(at('ran'))).toBe(false)
 })
 

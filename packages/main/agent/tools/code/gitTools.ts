@@ -1,6 +1,7 @@
 /** `git_status` and `git_diff`. They run unasked, so no program that the repository's configuration names may start. */
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
-import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
+import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -54,7 +55,5 @@ async function look(
     const reason = cutText(stderr.trim() || output, ERROR_CHARS) || say('gitTool.saidNothing')
     return toolError(say('gitTool.failed', { args: args.join(' '), code: `${code}`, output: reason }))
   }
-  if (output.length <= MAX_OUTPUT_CHARS) return output || say('output.none')
-  const warning = say('gitTool.cut', { total: output.length, shown: MAX_OUTPUT_CHARS })
-  return `${warning}\n${cutTextFromEnd(output, MAX_OUTPUT_CHARS)}`
+  return truncateToolOutput(output, MAX_OUTPUT_CHARS, 'git') || say('output.none')
 }
