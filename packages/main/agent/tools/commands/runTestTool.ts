@@ -45,7 +45,7 @@ export const runTestTool: AgentTool = {
     const danger = checkDangerous(command)
     if (danger) return toolError(say('runTest.dangerous', { danger }))
 
-    const timeoutMs = boundedArg(args.timeoutMs, 120_000, 5000, 600_000)
+    const timeoutMs = boundedArg(args.timeoutMs, 120_000, 5000, 3_600_000)
     const { output, code } = await start(command, timeoutMs)
     const { passed, failed, skipped, failures } = parseTestOutput(output, code)
     const left = failures.length - MAX_FAILURES

@@ -40,7 +40,7 @@ export const terminalTool: AgentTool = {
     {
       command: schema.string('The command line.'),
       cwd: schema.string('The working folder, relative to the workspace (default: the workspace root).'),
-      timeoutMs: schema.integer('The time limit in milliseconds (default 30000, max 300000).'),
+      timeoutMs: schema.integer('The time limit in milliseconds (default 30000, max 3600000).'),
       runInBackground: schema.boolean('Start it without waiting for its end (default false).'),
     },
     ['command'],
@@ -87,7 +87,7 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   const shellRun: ShellRun = isQuery(command) ? await tameQuery(command, cwd) : { command }
   if (isLeftRunning) return runInBackground(shellRun, cwd, signal)
 
-  const timeoutMs = boundedArg(args.timeoutMs, 30_000, 1000, 300_000)
+  const timeoutMs = boundedArg(args.timeoutMs, 30_000, 1000, 3_600_000)
   const options = { cwd, timeoutMs, env: shellRun.env }
   const { success, code, output: printed } = await runCommand(shellRun.command, options, signal)
   const output = printed || say('output.none')
