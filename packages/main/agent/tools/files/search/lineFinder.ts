@@ -1,7 +1,6 @@
 /** Which lines of a text fit a model's pattern. It may never return, so it runs in the searching thread only. */
 import type { SearchRequest } from './protocol.ts'
 
-const MAX_LINE_CHARS = 10_000
 const SYNTAX = /[\\^$.*+?()[{|]/g
 const LOOK_AROUND = /\(\?<?[=!]/
 
@@ -30,9 +29,7 @@ export async function lineFinder({
   // One try on a whole text spares cutting most texts into lines. A look-around would see into the next line.
   const triesWholeTexts = !isCareful && !LOOK_AROUND.test(pattern)
   return (text) =>
-    triesWholeTexts && !fits(text)
-      ? []
-      : linesOf(text).flatMap((line, index) => (fits(line.slice(0, MAX_LINE_CHARS)) ? index : []))
+    triesWholeTexts && !fits(text) ? [] : linesOf(text).flatMap((line, index) => (fits(line) ? index : []))
 }
 
 /** The linear engine knows no look-around and no back-reference; such a pattern stays with the built-in one. */
