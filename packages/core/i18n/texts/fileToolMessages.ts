@@ -111,7 +111,7 @@ export const fileToolMessages = {
   ],
   'readFile.more': [
     '（全文共 {count} 行，继续阅读：{next}）',
-    '(The file has {count} lines. To read on: {next})',
+    '(The file has {count} line(s). To read on: {next})',
   ],
   'suggestPath.tryThis': [
     '当前项目中有该文件，请改用路径 "{path}"。',

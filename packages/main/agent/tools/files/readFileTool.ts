@@ -95,10 +95,12 @@ function readCutOutput(path: string): string | undefined {
 /** A long page ends early, and says where to read on. */
 function pageOf(lines: string[], offset: number, count: number): string {
   const text = lines.join('\n')
-  const shown = cutText(text, MAX_CHARS).split('\n')
-  const page = numberLines(shown, offset)
-  if (text.length <= MAX_CHARS) return page
-  return `${page}\n${say('readFile.more', { count, next: nextPage(offset + shown.length - 1) })}`
+  if (text.length <= MAX_CHARS) return numberLines(lines, offset)
+  const [first = '', ...others] = cutText(text, MAX_CHARS).split('\n')
+  // The last one may be cut.
+  const shown = others.length > 0 ? [first, ...others.slice(0, -1)] : [first + say('common.cut')]
+  const more = say('readFile.more', { count, next: nextPage(offset + shown.length) })
+  return `${numberLines(shown, offset)}\n${more}`
 }
 
 const nextPage = (offset: unknown) => `offset=${offset}, limit=${USUAL_LIMIT}`
