@@ -127,7 +127,8 @@ inBothProtocols((play) => {
       const isKnown = known.has(key) && !force
       known.add(key)
       if (isKnown) return { text: 'unchanged', render: { kind: 'file', path: '', lineCount: UNCHANGED_FILE } }
-      return page(Number(offset), file_path === 'big' ? 9000 : 40)
+      if (file_path !== 'big') return page(Number(offset), 40)
+      return `${page(Number(offset), 9000)}(To read on: offset=9001, limit=400)`
     }
     const read = (file_path: string) => call('read_file', { file_path })
     const run = await play(
@@ -140,6 +141,7 @@ inBothProtocols((play) => {
     const [, last, next] = /(\d+)→[^\n]*\n\[.*offset=(\d+), limit=\d+\]/.exec(results[0]!) ?? []
     expect(Number(last)).toBeGreaterThan(1000)
     expect(Number(next)).toBe(Number(last) + 1)
+    expect(results[0]).not.toContain('offset=9001')
     expect(results.slice(1).every((text) => text.includes(page(1, 40)))).toBe(true)
     // Only what is still in sight need not be given again.
     expect(second!.at(-1)?.content).toContain('unchanged')

@@ -11,6 +11,8 @@ const MIN_SHARE_TOKENS = 250
 /** Filled to the brim, the window would have to be emptied with the very next answer. */
 const FILLED_SHARE = 0.6
 const NUMBERED_LINES = /^(?:\d+→[^\n]*(?:\n|$))+/
+/** Where the page itself has told to read on, the lines between would be left out. */
+const NEXT_PAGE = /^.*\boffset=\d+, limit=\d+.*\n?/
 
 /** One text for each result. What came before them can give way until they have half of the room. */
 export function fitResults(run: Run, results: ToolResult[]): string[] {
@@ -43,7 +45,7 @@ function cutToShare(text: string, maxTokens: number, tool: string): string {
   if (tokens <= maxTokens) return text
   const maxChars = Math.floor((text.length * maxTokens) / tokens)
   const [lines = ''] = NUMBERED_LINES.exec(text) ?? []
-  const notes = text.slice(lines.length)
+  const notes = text.slice(lines.length).replace(NEXT_PAGE, '')
   const shown = cutText(lines, Math.max(0, maxChars - notes.length)).replace(/[^\n]*$/, '')
   const last = Number(/(?:^|\n)(\d+)→[^\n]*\n$/.exec(shown)?.[1])
   if (!last) return truncateToolOutput(text, maxChars, tool)
