@@ -118,6 +118,8 @@ export type ToolCallResult =
       isLasting?: boolean
       render?: ToolRender
       addTools?: ToolDef[]
+      /** Hears that the model's window had room for a part of the text only. */
+      onCut?(): void
     }
 
 /** The `lineCount` of a file that was read before and is the same still: the text says so in place of its lines. */

@@ -11,6 +11,7 @@ export interface NormalizedToolResult {
   isLasting?: boolean
   render?: ToolRender
   addTools?: ToolDef[]
+  onCut?: () => void
 }
 
 const RENDER_KINDS = new Set<unknown>(['file', 'terminal', 'list', 'error', 'meta', 'image'])
@@ -22,12 +23,14 @@ const RENDER_KINDS = new Set<unknown>(['file', 'terminal', 'list', 'error', 'met
 export function normalizeToolResult(raw: unknown, tool: string): NormalizedToolResult {
   if (typeof raw === 'string') return { text: raw, failed: isFailedToolResultText(raw, tool) }
   if (!isRecord(raw) || typeof raw.text !== 'string') return toolError(agentText('call.badOutput'))
+  const { onCut } = raw
   return {
     text: raw.text,
     failed: typeof raw.failed === 'boolean' ? raw.failed : isFailedToolResultText(raw.text, tool),
     ...(raw.isLasting === true && { isLasting: true }),
     ...(isToolRender(raw.render) && { render: raw.render }),
     ...(Array.isArray(raw.addTools) && { addTools: raw.addTools }),
+    ...(typeof onCut === 'function' && { onCut: () => onCut() }),
   }
 }
 

@@ -122,13 +122,14 @@ inBothProtocols((play) => {
     const page = (from: number, count: number) =>
       Array.from({ length: count }, (_, n) => `${from + n}→int pin${from + n} = 13;\n`).join('')
     const known = new Set()
+    const onCut = vi.fn()
     const read_file = ({ file_path, offset = 1, force }: Fields): ToolCallResult => {
       const key = `${file_path}:${offset}`
       const isKnown = known.has(key) && !force
       known.add(key)
       if (isKnown) return { text: 'unchanged', render: { kind: 'file', path: '', lineCount: UNCHANGED_FILE } }
-      if (file_path !== 'big') return page(Number(offset), 40)
-      return `${page(Number(offset), 9000)}(To read on: offset=9001, limit=400)`
+      if (file_path !== 'big') return { text: page(Number(offset), 40), onCut: expect.fail }
+      return { text: `${page(Number(offset), 9000)}(To read on: offset=9001, limit=400)`, onCut }
     }
     const read = (file_path: string) => call('read_file', { file_path })
     const run = await play(
@@ -142,6 +143,7 @@ inBothProtocols((play) => {
     expect(Number(last)).toBeGreaterThan(1000)
     expect(Number(next)).toBe(Number(last) + 1)
     expect(results[0]).not.toContain('offset=9001')
+    expect(onCut).toHaveBeenCalled()
     expect(results.slice(1).every((text) => text.includes(page(1, 40)))).toBe(true)
     // Only what is still in sight need not be given again.
     expect(second!.at(-1)?.content).toContain('unchanged')

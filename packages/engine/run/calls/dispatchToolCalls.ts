@@ -25,6 +25,7 @@ export interface ToolResult {
   call: ToolCall
   text: string
   render?: ToolRender
+  onCut?: () => void
   failed: boolean
   /** The tool ran and did not fail. A call that a hook or the user's feedback held back has done neither. */
   succeeded: boolean
@@ -164,8 +165,8 @@ function applyModeChange(run: Run, mode: string): void {
 }
 
 function resultOf({ id, call }: PreparedCall, answer: ToolCallResult, { hasRun = false } = {}): ToolResult {
-  const { text, failed, render } = normalizeToolResult(answer, call.name)
-  return { id, call, text, render, failed, succeeded: hasRun && !failed }
+  const { text, failed, render, onCut } = normalizeToolResult(answer, call.name)
+  return { id, call, text, render, onCut, failed, succeeded: hasRun && !failed }
 }
 
 function finishStep(run: Run, { id, name: tool, args }: PreparedCall, result: ToolResult): ToolResult {

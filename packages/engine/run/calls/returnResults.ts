@@ -43,6 +43,7 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
     }
     const [whole, shown] = [toMessage(text), fitting[index]!]
     run.msgs.push(shown === text ? whole : toMessage(shown))
+    if (shown !== text) result.onCut?.()
     historyMsg(run, whole)
     updateRecentReads(run, result)
     const isWholeRead = shown === text && FILE_READERS.includes(call.name) && !isUnchangedFile(result.render)
