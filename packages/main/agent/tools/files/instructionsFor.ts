@@ -9,6 +9,8 @@ import { say } from '../../../base/say.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 
 const SECTION_BYTES = 8000
+/** Of the notes that hold for the open project: those stand in the prompt too, and every turn gets them again. */
+const REPEATED_BYTES = 4000
 const MAX_FILE_BYTES = 1024 * 1024
 
 /** By path and content: a file comes again only in another turn, or when it has changed. */
@@ -30,7 +32,9 @@ export function instructionsFor(filePath: string, run: ToolRun, isForced = false
       if (known.has(key)) continue
       known.add(key)
       const heading = say('common.withNote', { text: label, note: dirname(path) })
-      sections.push(`### ${heading}\n${truncateUtf8Bytes(content, SECTION_BYTES)}`)
+      const isInPrompt = within(folder, run.scope.projectPath)
+      const maxBytes = isInPrompt ? REPEATED_BYTES : SECTION_BYTES
+      sections.push(`### ${heading}\n${truncateUtf8Bytes(content, maxBytes)}`)
     }
   }
   if (sections.length === 0) return ''

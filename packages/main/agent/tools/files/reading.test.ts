@@ -119,8 +119,11 @@ describe('read_file', () => {
     expect(await createExecuteTool(options)('read_file', read, {})).toMatchObject({
       text: first,
     })
-    writeFileSync(at('AGENTS.md'), 'changed')
-    expect(await call('read_file', read)).toContain('changed')
+    writeFileSync(at('AGENTS.md'), 'changed'.repeat(1000))
+    expect(await call('read_file', read)).toMatch(/\n(changed){1000}\n/)
+    options.scope.projectPath = at('p')
+    writeFileSync(at('AGENTS.md'), 'x'.repeat(7000))
+    expect(await call('read_file', read)).toMatch(/\nx{4000}…/)
   })
 })
 
