@@ -55,7 +55,7 @@ function shapeLine({ shape }: Product): string {
 
 function hardwareLine({ bom }: Product): string {
   if (bom.length === 0) return '硬件：还没有选型'
-  const unsourced = unsourcedParts(bom).slice(0, 5).join('、')
+  const unsourced = unsourcedParts(bom).join('、')
   return `硬件：${bom.length} 个器件 · ${unsourced ? `缺来源 ${unsourced}` : '来源齐全'}`
 }
 
