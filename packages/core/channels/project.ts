@@ -137,8 +137,11 @@ export const file = {
     'prefers-saved-files',
   ),
   readPickedBase64: request('file:readPickedBase64', ['path', text]).gives<Result<{ dataUri: string }>>(),
-  /** For a text file that was pasted: it has no path. */
-  decodeText: request('file:decodeText', ['content', bytes]).gives<string>(),
+  /** For a text file that was pasted. It has a path only if it is long: there the agent can read on. */
+  readPasted: request('file:readPasted', ['name', text], ['content', bytes]).gives<{
+    content: string
+    path: string
+  }>(),
   /** Writes a pasted picture to a private folder, where it counts as picked. */
   savePasted: request('file:savePasted', ['dataUri', text]).gives<Result<{ path: string }>>(),
   saveText: request('file:saveText', ['defaultName', maybe(text)], ['content', text]).gives<

@@ -441,6 +441,14 @@ describe('trust', () => {
     })
   })
 
+  test('a long text that is pasted gets a file, where the agent can read on', async () => {
+    const paste = async (text: string) =>
+      ask('file:readPasted', { name: 'a.log', content: Buffer.from(text) })
+    expect(await paste('short')).toEqual({ content: 'short', path: '' })
+    const { path } = await paste(`${'x'.repeat(9000)}end`)
+    expect(fs.readFileSync(path, 'utf8')).toMatch(/end$/)
+  })
+
   test('a pasted picture becomes a picked file, and nothing else does', async () => {
     const dataUri = 'data:image/png;base64,AAEC'
     const { path } = (await ask('file:savePasted', { dataUri })) as { path: string }

@@ -6,6 +6,7 @@ import { buffer } from 'node:stream/consumers'
 import { attempt } from '@larkspan/core/result.ts'
 import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
 import { MAX_ATTACHED_CHARS } from '@larkspan/core/types/conversation.ts'
+import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { decodeBeginning, decodeText } from '@larkspan/system/decodeText.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
@@ -35,7 +36,11 @@ export const pickedFileHandlers = {
       return { path: resolve(path) }
     }),
 
-  'file:decodeText': ({ content }) => decodeText(content).text,
+  'file:readPasted': ({ name, content }) => {
+    const { text } = decodeText(content)
+    const path = text.length > MAX_ATTACHED_CHARS ? writeToolOutput(name, text) : ''
+    return { content: cutWithMarker(text, MAX_ATTACHED_CHARS), path }
+  },
 
   'file:savePasted': ({ dataUri }) => attempt(async () => ({ path: await savePastedImage(dataUri) })),
 

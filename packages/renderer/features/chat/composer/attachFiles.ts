@@ -1,7 +1,6 @@
 /** Files become attachments: picked, dropped or pasted. Each that is refused gets a toast, and the others go on. */
 import { extensionOf } from '@larkspan/core/project/projectParser.ts'
-import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
-import { type ChatAttachment, MAX_ATTACHED_CHARS } from '@larkspan/core/types/conversation.ts'
+import type { ChatAttachment } from '@larkspan/core/types/conversation.ts'
 import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
@@ -82,9 +81,8 @@ async function attachFile(file: File, name: string, kind: Kind, from: 'drop' | '
   if (dropped?.ok) return attachPath(dropped.path, name, kind, mime)
   if (kind === 'pdf') return showToast(t('ai.attach.pdfNoPath'))
   if (kind === 'text') {
-    const text = await bridge.file.decodeText(new Uint8Array(await file.arrayBuffer()))
-    const content = cutWithMarker(text, MAX_ATTACHED_CHARS)
-    return addAttachment({ path: `dropped:${name}:${file.size}`, name, kind, content, mime })
+    const { content, path } = await bridge.file.readPasted(name, new Uint8Array(await file.arrayBuffer()))
+    return addAttachment({ path: path || `dropped:${name}:${file.size}`, name, kind, content, mime })
   }
   const dataUri = await readAsDataUri(file)
   const saved = await bridge.file.savePasted(dataUri)
