@@ -50,9 +50,6 @@ export interface Turn {
   limits?: Pick<AgentRunnerOptions, 'maxTurns' | 'maxTurnsCeiling' | 'budget'>
   /** An approved plan is the turn's answer. */
   endsWithPlan?: boolean
-  /** Without it compaction makes no model call. */
-  summarize?: AgentRunnerOptions['summarize']
-  recallSummary?: AgentRunnerOptions['recallSummary']
 }
 
 export interface ToolPolicy {

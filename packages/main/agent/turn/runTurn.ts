@@ -6,7 +6,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import type { RunResult } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { effectiveContextWindow, turnTokenLimit } from '@larkspan/engine/context/contextWindow.ts'
-import type { AgentRunnerOptions, Obstacle } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import type { AgentRunnerOptions, Obstacle, SummaryContext } from '@larkspan/engine/run/AgentRunnerOptions.ts'
 import { frameRetoldResults } from '@larkspan/engine/run/calls/returnResults.ts'
 import { runAgent } from '@larkspan/engine/run/runAgent.ts'
 import { runSubAgent } from '@larkspan/engine/subAgents/runSubAgent.ts'
@@ -16,6 +16,9 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { isInSharedFolder } from '../../workspace/project/sharedFolders.ts'
 import { indexSessionMessage } from '../indexer/indexer.ts'
 import { effectiveThinkingLevel } from '../models/effectiveThinkingLevel.ts'
+import type { ModelCall } from '../models/TurnModel.ts'
+import { recallSummary } from '../sessions/keptSummaries.ts'
+import { summarizeForCompaction } from '../sessions/summarizeForCompaction.ts'
 import { getToolCategory, getToolForceConfirm, whyNotCallable } from '../tools/catalogue.ts'
 import { checkHallucination } from '../tools/checkHallucination.ts'
 import { claimsCheckFor } from '../tools/claimsCheckFor.ts'
@@ -67,9 +70,9 @@ function engineOptions(
   log: TurnLog,
   history: ChatMessage[],
 ): AgentRunnerOptions {
-  const { model, messages, sessionId, agentMode, scope, user, event, summarize, recallSummary } = turn
+  const { model, messages, sessionId, agentMode, scope, user, event } = turn
   const { prompt, toolDefs, allToolDefs, executeTool, startNested } = prepared
-  const { callModel, callQuietly } = modelCalls(turn, log)
+  const { callModel, callQuietly, quiet } = modelCalls(turn, log)
   const { projectPath } = scope
   /** Not one that the agent has merely opened, or it could reach every project unasked. */
   function ownProject() {
@@ -85,7 +88,8 @@ function engineOptions(
     allToolDefs,
     executeTool,
     getToolCategory,
-    summarize,
+    summarize: (text: string, context: SummaryContext) =>
+      summarizeForCompaction(text, { ...context, ...quiet, model }),
     maxContextTokens: effectiveContextWindow(model.label, model.own),
     event,
     isCancelled: () => turn.signal.aborted,
@@ -150,16 +154,24 @@ function engineOptions(
   }
 }
 
+type QuietCall = Omit<ModelCall, 'messages' | 'tools'>
+
 function modelCalls(
   turn: Turn,
   log: TurnLog,
-): Record<'callModel' | 'callQuietly', AgentRunnerOptions['callModel']> {
+): Record<'callModel' | 'callQuietly', AgentRunnerOptions['callModel']> & { quiet: QuietCall } {
   const { model, sessionId = '', signal } = turn
   const common = {
     thinkingLevel: effectiveThinkingLevel(sessionId, model.type, model.label, lastUserContent(turn.messages)),
     isCancelled: () => signal.aborted,
   }
+  // Of a sub-agent's calls, and of a summary, the user hears only what they cost.
+  const quiet: QuietCall = {
+    ...common,
+    onChunk: ({ credits }) => credits && turn.onChunk({ content: '', done: false, credits }),
+  }
   return {
+    quiet,
     async callModel(messages, tools) {
       log.markCall(messages, tools)
       turn.onCallStart?.()
@@ -175,14 +187,7 @@ function modelCalls(
       log.noteCall(messages, tools, reply.usage)
       return reply
     },
-    // Of a sub-agent's calls the user hears only what they cost.
-    callQuietly: (messages, tools) =>
-      model.call({
-        ...common,
-        messages,
-        tools,
-        onChunk: ({ credits }) => credits && turn.onChunk({ content: '', done: false, credits }),
-      }),
+    callQuietly: (messages, tools) => model.call({ ...quiet, messages, tools }),
   }
 }
 

@@ -10,8 +10,6 @@ import { isFolder } from '@larkspan/system/lookAround.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { getAccountToken } from '../../account/accountSession.ts'
 import { saveChatSession } from '../../agent/sessions/chatSessions.ts'
-import { recallSummary } from '../../agent/sessions/keptSummaries.ts'
-import { summarizeForCompaction } from '../../agent/sessions/summarizeForCompaction.ts'
 import { TURNS_CEILING } from '../../agent/tools/createExecuteTool.ts'
 import { projectAt } from '../../agent/turn/prepareTurn.ts'
 import { runTurn, stoppedRun } from '../../agent/turn/runTurn.ts'
@@ -88,8 +86,6 @@ async function work(runtime: AgentRuntime): Promise<Work> {
     notes: `\n\n${copy ? copyNote(projectPath) : READ_ONLY_NOTE}`,
     endsWithPlan: !copy,
     limits: { maxTurnsCeiling: TURNS_CEILING },
-    summarize: summarizeForCompaction,
-    recallSummary,
     onHistoryMessage: () => void (runtime.halfAnswer = ''),
     signal,
     tracker,
