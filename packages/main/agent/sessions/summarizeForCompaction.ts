@@ -1,5 +1,5 @@
 /** The summary that stands in for the older part of a conversation: a hand-over, written by the model that goes on with it. */
-import { estimateTokens } from '@larkspan/core/agent/estimateTokens.ts'
+import { estimateMessages, estimateTokens, estimateTools } from '@larkspan/core/agent/estimateTokens.ts'
 import { agentText, languageInChinese } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
@@ -100,7 +100,10 @@ export async function summarizeForCompaction(foldedText: string, job?: Job): Pro
     })
     return summary
   }
-  let summary = messages.length > 0 ? await tryTo(replayOf(job)) : ''
+  const replay = messages.length > 0 && replayOf(job)
+  // A local server cuts off the beginning of what is too long for it, and says nothing.
+  const fits = replay && estimateMessages(replay.messages) + estimateTools(replay.tools) <= window
+  let summary = fits ? await tryTo(replay) : ''
   const text = messages.map(textOf).join('\n') || foldedText
   // Each leaves room in the window for the summary of those before it.
   for (const part of summary ? [] : partsOf(text, window / 2)) {

@@ -358,7 +358,7 @@ test('a chat that has outgrown the window is summed up once, not with every mess
     say: JSON.stringify(body.messages.at(-1)).includes('交接文档助手') ? 'They spoke of pins.' : 'Yes.',
   }))
   await ask('ai:setProvider', { type: 'openai', apiKey: API_KEY, baseURL: url, model: 'small' })
-  const messages = Array.from({ length: 20 }, (_, index) => [
+  const messages = Array.from({ length: 12 }, (_, index) => [
     { role: 'user', content: `${index}${'灯'.repeat(1000)}` },
     { role: 'assistant', content: `${index}${'亮'.repeat(1000)}` },
   ]).flat()

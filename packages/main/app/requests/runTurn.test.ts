@@ -103,9 +103,9 @@ test('a sub-agent’s words reach the model that asked, not the user', async () 
 })
 
 test.each([
-  ['is summed up, also where nobody watches', false, 2],
+  ['is summed up from its beginning, also where nobody watches', false, 3],
   ['is not read on after a Stop', true, 1],
-])('a chat that has outgrown the window %s', async (_what, isStopped, count) => {
+])('a chat that comes to a model with a smaller window %s', async (_what, isStopped, count) => {
   const { workspace } = pageAt()
   const stop = new AbortController()
   const { url, requests } = await ownModel(() => {
