@@ -103,7 +103,7 @@ test('a sub-agent’s words reach the model that asked, not the user', async () 
 })
 
 test.each([
-  ['is summed up from its beginning, also where nobody watches', false, 3],
+  ['is summed up from its beginning, also where nobody watches', false, 4],
   ['is not read on after a Stop', true, 1],
 ])('a chat that comes to a model with a smaller window %s', async (_what, isStopped, count) => {
   const { workspace } = pageAt()
