@@ -3,9 +3,10 @@ import { estimateMessages, estimateTokens, estimateTools } from '@larkspan/core/
 import { agentText, languageInChinese } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
-import type { ChatMessage, TokenUsage, ToolDef } from '@larkspan/core/types/chat.ts'
+import type { AIToolChatResponse, ChatMessage, TokenUsage, ToolDef } from '@larkspan/core/types/chat.ts'
 import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
 import type { SummaryContext } from '@larkspan/engine/run/AgentRunnerOptions.ts'
+import { turnNotes } from '@larkspan/engine/run/notes.ts'
 import type { ModelCall, TurnModel } from '../models/TurnModel.ts'
 import { appendDiagnostic } from '../turn/appendDiagnostic.ts'
 import { keepSummary } from './keptSummaries.ts'
@@ -142,17 +143,28 @@ function replayOf({ systemPrompt = '', systemState, messages: folded = [], toolD
 }
 
 async function ask(job: Job, { mode, messages, tools = [] }: Attempt) {
-  const { model, onChunk = () => {}, isCancelled = () => false } = job
   try {
-    const request = { messages, tools, thinkingLevel: 'fast' as const, onChunk, isCancelled }
-    const { content, streamInterrupted, usage } = await model.call(request)
-    if (streamInterrupted) throw new Error(agentText('model.aborted'))
+    const { content, usage } = await write(job, messages, tools)
     const summary = content?.trim() ?? ''
     return { summary, mode, ...(!summary && { reason: 'empty' }), ...countsOf(usage) }
   } catch (error) {
     const reason = `${mode}-error: ${cutText(errorText(error), MAX_REASON_CHARS)}`
     return { summary: '', mode: mode === 'replay' ? 'fallback' : mode, reason }
   }
+}
+
+async function write(job: Job, messages: ChatMessage[], tools: ToolDef[]): Promise<AIToolChatResponse> {
+  const { model, onChunk = () => {}, isCancelled = () => false } = job
+  const call = (messages: ChatMessage[]) =>
+    model.call({ messages, tools, thinkingLevel: 'fast', onChunk, isCancelled })
+  const reply = await call(messages)
+  if (reply.streamInterrupted) throw new Error(agentText('model.aborted'))
+  const { content, finishReason } = reply
+  if (finishReason !== 'length' || !content) return reply
+
+  const goOn = { role: 'user' as const, content: turnNotes.truncated }
+  const rest = await call([...messages, { role: 'assistant', content }, goOn])
+  return { ...rest, content: content + (rest.content ?? '') }
 }
 
 function countsOf(usage: Partial<TokenUsage> = {}) {
