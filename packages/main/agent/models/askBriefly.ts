@@ -6,7 +6,8 @@ import type { TurnModel } from './TurnModel.ts'
 
 export interface BriefQuestion {
   messages: ChatMessage[]
-  timeoutMs: number
+  /** Where something else waits for the answer. */
+  timeoutMs?: number
   signal?: AbortSignal
   onCredits?(credits: CreditsUpdate): void
 }
@@ -15,13 +16,13 @@ export async function askBriefly(
   model: TurnModel,
   { messages, timeoutMs, signal, onCredits }: BriefQuestion,
 ): Promise<string> {
-  const timeUp = AbortSignal.timeout(timeoutMs)
-  const isCancelled = () => timeUp.aborted || signal?.aborted === true
+  const timeUp = timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined
+  const isCancelled = () => timeUp?.aborted || signal?.aborted === true
   const onChunk = ({ credits }: StreamChunk) => credits && onCredits?.(credits)
   try {
     const { content } = await model.call({ messages, tools: [], thinkingLevel: 'fast', onChunk, isCancelled })
     return content?.trim() ?? ''
   } catch (cause) {
-    throw timeUp.aborted ? new Error(agentText('model.timedOut'), { cause }) : cause
+    throw timeUp?.aborted ? new Error(agentText('model.timedOut'), { cause }) : cause
   }
 }

@@ -7,8 +7,6 @@ import { askBriefly } from './askBriefly.ts'
 import { getCurrentProvider } from './currentProvider.ts'
 import { hostedModel, type TurnModel } from './TurnModel.ts'
 
-const HOSTED_TIMEOUT_MS = 45_000
-
 export const gitModelCompleter: GitCompleter = (system, user, modelRef) =>
   modelRef?.provider && modelRef.model
     ? askHosted(hostedModel(modelRef.provider, modelRef.model), system, user)
@@ -33,7 +31,6 @@ async function askHosted(model: TurnModel, system: string, user: string): Return
         { role: 'system', content: system },
         { role: 'user', content: user },
       ],
-      timeoutMs: HOSTED_TIMEOUT_MS,
       onCredits: ({ used }) => {
         credits += used
       },

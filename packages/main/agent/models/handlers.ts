@@ -2,6 +2,7 @@
 import { createAIProvider } from '@larkspan/ai/createAIProvider.ts'
 import { getAICache } from '@larkspan/ai/oneShot/AICache.ts'
 import { PromptTemplates } from '@larkspan/ai/oneShot/PromptTemplates.ts'
+import { DEFAULT_TIMEOUT_MS } from '@larkspan/ai/providers/BaseAIProvider.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import {
   getCurrentProvider,
@@ -27,7 +28,9 @@ export const modelHandlers = {
     const cache = getAICache()
     const { user, system } = PromptTemplates.codeCompletion
     return cache.getOrCompute(cache.completionKey(codeBefore, codeAfter), cache.TTL.completion, async () => ({
-      text: (await provider.complete(user(codeBefore, codeAfter), system)).trim(),
+      text: (
+        await provider.complete(user(codeBefore, codeAfter), system, { timeoutMs: DEFAULT_TIMEOUT_MS })
+      ).trim(),
     }))
   },
 

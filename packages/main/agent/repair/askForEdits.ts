@@ -33,7 +33,7 @@ export async function askForEdits(
   prompt: string,
   signal: AbortSignal,
 ): Promise<CompileFixEdit[]> {
-  const ask = () => provider.complete(prompt, SYSTEM_PROMPT)
+  const ask = () => provider.complete(prompt, SYSTEM_PROMPT, { isCancelled: () => signal.aborted })
   const answer = await ask().catch((error) => {
     signal.throwIfAborted()
     console.warn('[CompileFixer] model call failed (attempt 1/2):', errorText(error))

@@ -30,8 +30,6 @@ import { planArtifactPath, readPlanArtifact, writePlanArtifact } from './planArt
 import { reviseChatSession } from './reviseChatSession.ts'
 import { sessionsFolder } from './sessionFiles.ts'
 
-const HOSTED_MEMORY_TIMEOUT_MS = 8000
-
 const received = new SaveReceiver<DisplayMessage>()
 
 export const sessionHandlers = {
@@ -113,7 +111,7 @@ function memoryModel(): MemoryModel | undefined {
   const hosted = hostedModel('deepseek', 'deepseek-flash')
   return {
     chat: async (messages) => ({
-      content: await askBriefly(hosted, { messages, timeoutMs: HOSTED_MEMORY_TIMEOUT_MS, onCredits }),
+      content: await askBriefly(hosted, { messages, onCredits }),
     }),
   }
 }
