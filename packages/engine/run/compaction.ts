@@ -2,7 +2,7 @@
 
 import { posix } from 'node:path'
 import { estimateMessages, estimateTokens, estimateTools } from '@larkspan/core/agent/estimateTokens.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { compressIfNeeded, conversationOf, foldOldRounds } from '../context/compressIfNeeded.ts'
 import type { Summarize } from '../context/historySummary.ts'
@@ -70,7 +70,7 @@ export function recordRecentRead(
   const text = isUnchangedFile(render) ? recentReads.get(path) : read
   if (!path || text === undefined) return
   recentReads.delete(path)
-  recentReads.set(path, cutText(text, RECENT_READS_MAX_CHARS_PER_FILE))
+  recentReads.set(path, cutWithMarker(text, RECENT_READS_MAX_CHARS_PER_FILE))
   for (const old of [...recentReads.keys()].slice(0, -RECENT_READS_MAX_ENTRIES)) recentReads.delete(old)
 }
 

@@ -86,7 +86,11 @@ inBothProtocols((play) => {
       call('read_file', { file_path, text, lineCount })
     const script = [
       together(...[...'abcde'].map((path) => read(path))),
-      together(read('a', '(unchanged)', UNCHANGED_FILE), read('c', 'Error: locked'), read('f')),
+      together(
+        read('a', '(unchanged)', UNCHANGED_FILE),
+        read('c', 'Error: locked'),
+        read('f', `text of f${' '.repeat(5000)}`),
+      ),
       {
         ...together(call('edit_file', { file_path: '/work/e' }), call('todo_write')),
         usage: { input: BUDGET + 1, cached: 9, output: 1 },
@@ -112,6 +116,7 @@ inBothProtocols((play) => {
     ])
     const [reads, plan] = run.lastMessages.filter(({ role }) => role === 'system').slice(1)
     expect(reads?.content?.match(/text of ./g)?.join()).toBe('text of f,text of a,text of d,text of c')
+    expect(reads?.content).toMatch(/ …\(已截断\)\n\n## a/)
     expect(plan?.content).toContain('s1 Wire')
     expect(run.lastMessages.at(-1)?.content).toMatch(
       /任务清单还有 1 项未标记完成（s1）.*有文件修改尚未运行验证/,
