@@ -183,6 +183,21 @@ test('Anthropic may cache the tools and the first system text', async () => {
   })
 })
 
+test('Anthropic may cache the conversation up to the newest results, which the next call repeats', async () => {
+  const { provider, requests } = await connect({ type: 'claude' })
+  const tool_calls = ['c', 'd'].map((id) => ({
+    id,
+    type: 'function' as const,
+    function: { name: 'f', arguments: '' },
+  }))
+  const called: ChatMessage = { role: 'assistant', content: '', tool_calls }
+  await provider.chat([user('a'), called, result('c', 'C'), result('d', 'D')])
+  expect(requests[0]?.body.messages.at(-1)?.content).toEqual([
+    { type: 'tool_result', tool_use_id: 'c', content: 'C' },
+    { type: 'tool_result', tool_use_id: 'd', content: 'D', cache_control: { type: 'ephemeral' } },
+  ])
+})
+
 test('Anthropic is asked again over the same connection', async () => {
   const { provider, requests } = await connect({ type: 'claude' })
   // A call that comes before the last one's body has ended still needs a connection of its own.
