@@ -9,13 +9,18 @@ import { summarizeForCompaction } from './summarizeForCompaction.ts'
 const DEFAULT_KEPT_TURNS = 3
 const MAX_KEPT_TURNS = 20
 
+let latest: symbol | undefined
+
+/** Ends the one before it, for which nobody waits any longer. */
 export async function previewCompaction(
   messages: DisplayMessage[],
   keepTurns?: number,
 ): Promise<CompactPreview> {
   const kept = Math.min(MAX_KEPT_TURNS, Math.max(1, keepTurns || DEFAULT_KEPT_TURNS))
+  const mine = Symbol('preview')
+  latest = mine
   const provider = getQuickProvider()
-  const job = provider && { model: ownKeyModel(provider) }
+  const job = provider && { model: ownKeyModel(provider), isCancelled: () => latest !== mine }
   const fold = await foldTurnsToSummary(messages, kept, (text) => summarizeForCompaction(text, job))
   const { keptMessages, foldedCount, keptCount } = fold
   const content = fold.summaryMessage?.content

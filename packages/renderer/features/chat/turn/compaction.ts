@@ -74,5 +74,7 @@ export function confirmCompaction(): void {
 }
 
 export function closeCompaction(): void {
+  // A local model would go on reading a long chat for minutes. This takes the place of that request.
+  if (compactionStore.getState().compaction?.isLoading) void bridge.ai.compactPreview([])
   compactionStore.setState({ compaction: undefined })
 }
