@@ -115,13 +115,13 @@ test.each([
   await ask('ai:setProvider', { type: 'openai', apiKey: API_KEY, baseURL: url, model: 'small' })
   const messages = Array.from({ length: 50 }, (_, index) => ({
     role: index % 2 ? ('assistant' as const) : ('user' as const),
-    content: `${index} ${'灯'.repeat(1000)}`,
+    content: `No. ${index} of ${count} ${'灯'.repeat(1000)}`,
   }))
   const toolPolicy = { choose: () => [], gate: (execute: ExecuteTool) => execute }
   const turn = turnIn(workspace, { messages: [...messages, ASKED], signal: stop.signal, toolPolicy })
   await runTurn(turn)
   expect(requests).toHaveLength(count)
-  expect(JSON.stringify(requests[0]?.body.messages)).toContain('0 灯')
+  expect(JSON.stringify(requests[0]?.body.messages)).toContain(`No. 0 of ${count} 灯`)
 })
 
 test('what an outside tool said in an earlier turn still reaches the model as untrusted', async () => {
