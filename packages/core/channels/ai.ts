@@ -202,6 +202,7 @@ const sessions = {
     'ai:compactPreview',
     ['messages', list(displayMessage)],
     ['keepTurns', maybe(number)],
+    ['hostedModel', maybe(fields({ provider: text, model: text }))],
   ).gives<CompactPreview>(),
   estimateContext: request(
     'ai:estimateContext',

@@ -3,6 +3,7 @@ import { SaveReceiver } from '@larkspan/core/agent/changedMessages.ts'
 import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import { attempt } from '@larkspan/core/result.ts'
 import type { CreditsUpdate } from '@larkspan/core/types/account.ts'
+import type { StreamChunk } from '@larkspan/core/types/chat.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import { effectiveContextWindow } from '@larkspan/engine/context/contextWindow.ts'
@@ -16,9 +17,9 @@ import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { cancelPendingRun } from '../chat/withSessionTurn.ts'
 import { askBriefly } from '../models/askBriefly.ts'
-import { getCurrentProvider } from '../models/currentProvider.ts'
+import { getCurrentProvider, getQuickProvider } from '../models/currentProvider.ts'
 import { chosenCustomModel } from '../models/followCustomModels.ts'
-import { hostedModel } from '../models/TurnModel.ts'
+import { hostedModel, ownKeyModel } from '../models/TurnModel.ts'
 import {
   deleteSessionFully,
   listChatSessions,
@@ -61,8 +62,12 @@ export const sessionHandlers = {
     deleteSessionFully(sessionId)
   },
 
-  'ai:compactPreview': async ({ messages, keepTurns }) =>
-    (await import('./previewCompaction.ts')).previewCompaction(messages, keepTurns),
+  'ai:compactPreview': async ({ messages, keepTurns, hostedModel: hosted }) => {
+    const own = getQuickProvider()
+    const model = hosted ? hostedModel(hosted.provider, hosted.model) : own && ownKeyModel(own)
+    const by = model && { model, onChunk: ({ credits }: StreamChunk) => credits && onCredits(credits) }
+    return (await import('./previewCompaction.ts')).previewCompaction(messages, keepTurns, by)
+  },
   'ai:estimateContext': ({ messages, modelLabel }) => ({
     estimatedTokens: estimateMessages(messages),
     maxTokens: effectiveContextWindow(modelLabel, chosenCustomModel()),

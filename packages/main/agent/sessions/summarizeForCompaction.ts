@@ -63,7 +63,7 @@ const instruction =
 - 用${languageInChinese()}书写，不要提到压缩这件事本身。`
 
 /** The model, and what a run has folded. Without messages there is the text alone. */
-interface Job extends Partial<SummaryContext>, Partial<Pick<ModelCall, 'onChunk' | 'isCancelled'>> {
+export interface Job extends Partial<SummaryContext>, Partial<Pick<ModelCall, 'onChunk' | 'isCancelled'>> {
   model: TurnModel
 }
 

@@ -5,6 +5,7 @@ import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
+import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
 import { aiStore, planOf } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { newMessageId } from '../ids.ts'
@@ -35,7 +36,9 @@ export async function previewCompaction(keepTurns = FIRST_KEEP_TURNS): Promise<v
     isLoading: true,
   }
   compactionStore.setState({ compaction: waiting })
-  const outcome = await bridge.ai.compactPreview(chat, keepTurns).then(
+  const model = activeModel()
+  const hosted = model && !isCustomModel(model) ? model : undefined
+  const outcome = await bridge.ai.compactPreview(chat, keepTurns, hosted).then(
     (preview) => ({ preview }),
     (error) => ({ error: errorText(error) }),
   )
