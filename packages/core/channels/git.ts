@@ -92,6 +92,11 @@ export const git = {
     ['parentDir', maybe(text)],
     ['name', maybe(text)],
   ).gives<CloneResult>(),
+  /**
+   * Ends what is being cloned from that address, or fetched, pulled and pushed in the repository with that root. Their own
+   * answers then have an empty `error`.
+   */
+  stop: request('git:stop', ['place', text]).gives<void>(),
   remoteStatus: request('git:remoteStatus', repoRoot).gives<
     GitQuery<BranchState & { remote: RemoteStatus }>
   >(),

@@ -269,6 +269,7 @@ export const gitTexts = {
     'https://github.com/用户名/仓库.git',
     'https://github.com/your-name/repo.git',
   ],
+  'git.remote.stop': ['停止', 'Stop'],
   'git.remote.processing': ['处理中…', 'Working…'],
   'git.remote.link': ['关联', 'Link'],
   'git.remote.unlink': ['解除关联', 'Unlink'],

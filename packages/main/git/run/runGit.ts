@@ -22,6 +22,7 @@ export interface GitRunOptions {
   input?: string
   timeoutMs?: number
   maxStdoutMb?: number
+  signal?: AbortSignal
 }
 
 export interface GitRunResult extends GitExit {
@@ -65,10 +66,11 @@ export async function runGit(
     input,
     timeoutMs = TIMEOUT_MS,
     maxStdoutMb = args.includes('-z') ? MAX_LIST_MB : MAX_STDOUT_MB,
+    signal,
   } = options
   const env = { ...process.env, ...ALWAYS, ...(readOnly && READ_ONLY_ENV), ...extraEnv }
   const allArgs = [...(readOnly ? READ_ONLY_OPTIONS : []), ...gitOptions, ...args]
-  const launch = { cwd, env, input, timeoutMs, maxStdoutMb, command: args[0] ?? '' }
+  const launch = { cwd, env, input, timeoutMs, maxStdoutMb, signal, command: args[0] ?? '' }
   const exit = await spawnGit(gitPath, allArgs, launch)
   const ok = exit.code === 0
   const stdout = args.includes('-z') ? decodeFields(exit.stdoutBytes) : decodeOutput(exit.stdoutBytes)

@@ -46,6 +46,8 @@ export interface GitState {
   remote: RemoteStatus | null
   credentials: PublicCredential[]
   remoteBusy: boolean
+  /** Something goes over the line, which may take hours and can be stopped. */
+  isTransferring: boolean
   remoteNotice: { text: string; tone?: 'warning' | 'error' } | null
   /** As typed so far: whoever looks into another panel meanwhile finds it again. */
   pullRequest: Required<Omit<PrForm, 'head'>>
@@ -77,6 +79,7 @@ export const gitStore = makeStore<GitState>(() => ({
   remote: null,
   credentials: [],
   remoteBusy: false,
+  isTransferring: false,
   remoteNotice: null,
   pullRequest: { base: 'main', title: '', body: '', draft: false },
   issues: [],

@@ -7,7 +7,10 @@ import { Dialog } from '../../../base/kit/Dialog.tsx'
 import { Field } from '../../../base/kit/Field.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
+import { makeStore } from '../../../base/kit/makeStore.ts'
 import { Note } from '../../../base/kit/Note.tsx'
+import { Spinner } from '../../../base/kit/Spinner.tsx'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { editorStore } from '../../editor/editorStore.ts'
@@ -19,6 +22,10 @@ import { ConnectAccountForm } from '../remote/ConnectAccountForm.tsx'
 import { RemoteNotice } from '../remote/RemoteNotice.tsx'
 
 const close = () => uiStore.getState().setCloneProjectOpen(false)
+const stop = (url: string) => void bridge.git.stop(url).catch(ignoreFailure)
+
+/** The addresses that are being cloned, also for forms that were closed. */
+const cloneStore = makeStore<{ underWay: string[] }>(() => ({ underWay: [] }))
 
 /** Exists only while it is open. A clone goes on when it is closed. */
 export function GitCloneDialog() {
@@ -29,7 +36,9 @@ export function GitCloneDialog() {
   const [name, setName] = useState('')
   const [error, setError] = useState('')
   const [tokenHost, setTokenHost] = useState<string>()
-  const [busy, setBusy] = useState(false)
+  const [cloning, setCloning] = useState('')
+  const busy = cloning !== ''
+  const underWay = cloneStore((state) => state.underWay)
   const form = useRef<HTMLFormElement>(null)
   useEffect(() => {
     void bridge.workspace
@@ -43,14 +52,16 @@ export function GitCloneDialog() {
   }
 
   async function clone() {
-    setBusy(true)
+    setCloning(url)
     setError('')
     setTokenHost(undefined)
+    cloneStore.setState(({ underWay }) => ({ underWay: [...underWay, url] }))
     const answer = await answerOf(bridge.git.clone(url, parent, name))
+    cloneStore.setState(({ underWay }) => ({ underWay: underWay.toSpliced(underWay.indexOf(url), 1) }))
     const isStillOpen = form.current !== null
-    setBusy(false)
+    setCloning('')
     if (!answer.ok) {
-      if (!isStillOpen) return showToast(answer.error)
+      if (!isStillOpen) return answer.error && showToast(answer.error)
       setError(answer.error)
       setTokenHost('tokenHost' in answer ? answer.tokenHost : undefined)
       // The form reports there, where an outcome of the panel may still stand.
@@ -68,8 +79,8 @@ export function GitCloneDialog() {
 
   const footer = (
     <>
-      <Button disabled={busy} onClick={close}>
-        {t('git.clone.cancel')}
+      <Button onClick={busy ? () => stop(cloning) : close}>
+        {t(busy ? 'git.remote.stop' : 'git.clone.cancel')}
       </Button>
       <Button type="submit" form={id} variant="primary" loading={busy} disabled={url.trim() === ''}>
         {t(busy ? 'git.clone.cloning' : 'git.clone.clone')}
@@ -117,6 +128,15 @@ export function GitCloneDialog() {
           />
         </Field>
         <Note tone="error">{error}</Note>
+        {underWay
+          .filter((each) => each !== cloning)
+          .map((other) => (
+            <div key={other} className="ui-note git-clone__other">
+              <Spinner size="sm" ariaLabel={t('git.clone.cloning')} />
+              <span className="ui-cut">{other}</span>
+              <LinkButton onClick={() => stop(other)}>{t('git.remote.stop')}</LinkButton>
+            </div>
+          ))}
       </form>
       {tokenHost && (
         <div className="ui-stack git-clone">

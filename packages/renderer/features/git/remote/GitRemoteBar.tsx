@@ -4,6 +4,7 @@ import { ArrowDown, ArrowUp, Link, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { ActionChip } from '../../../base/kit/ActionChip.tsx'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Spinner } from '../../../base/kit/Spinner.tsx'
 import { gitStore } from '../gitStore.ts'
@@ -11,7 +12,7 @@ import { ConnectAccountForm } from './ConnectAccountForm.tsx'
 import { PullRequestForm } from './PullRequestForm.tsx'
 import { RemoteNotice } from './RemoteNotice.tsx'
 import { RemoteUrlForm } from './RemoteUrlForm.tsx'
-import { disconnectAccount, fetchNow, pullRebaseNow, pushNow } from './remoteActions.ts'
+import { disconnectAccount, fetchNow, pullRebaseNow, pushNow, stopTransfer } from './remoteActions.ts'
 
 type Form = 'pr' | 'connect' | 'url'
 
@@ -96,6 +97,7 @@ function LinkedRemote({ remote, status }: { remote: RemoteStatus; status: GitSta
 
 function Place({ remote, url, ahead, behind, busy }: RemoteStatus & GitStatus & { busy: boolean }) {
   const t = useText()
+  const isTransferring = gitStore((state) => state.isTransferring)
   return (
     <div className="ui-note git-remote__place" title={url ?? undefined}>
       {busy ? <Spinner size="sm" ariaLabel={t('git.remote.processing')} /> : <Link />}
@@ -109,6 +111,7 @@ function Place({ remote, url, ahead, behind, busy }: RemoteStatus & GitStatus & 
       )}
       {ahead > 0 && <span className="git-remote__count">↑{ahead}</span>}
       {behind > 0 && <span className="git-remote__count ui-tone--warning">↓{behind}</span>}
+      {isTransferring && <LinkButton onClick={stopTransfer}>{t('git.remote.stop')}</LinkButton>}
     </div>
   )
 }

@@ -6,6 +6,7 @@ import { errorText, type Result } from '@larkspan/core/result.ts'
 import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm, askWhich } from '../../../base/kit/askToConfirm.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
 import { refresh, refreshRemote } from '../refresh.ts'
 
@@ -23,7 +24,7 @@ const PUSH_HINTS: Partial<Record<PushFailureKind, AppTextKey>> = {
 const { git } = bridge
 
 export const fetchNow = () =>
-  onRemote(async ({ repoRoot }) => {
+  transferring(async ({ repoRoot }) => {
     const answer = await git.fetchRemote(repoRoot)
     if (!answer.ok) return failed(answer.error)
     await refresh()
@@ -33,7 +34,7 @@ export const fetchNow = () =>
   })
 
 export const pullRebaseNow = () =>
-  onRemote(async ({ repoRoot }) => {
+  transferring(async ({ repoRoot }) => {
     const answer = await git.pullRebase(repoRoot)
     if (!('base' in answer)) return noticeOf(answer)
     const ways = [t('git.remote.keepCommits'), t('git.remote.dropCommits')] as const
@@ -43,7 +44,7 @@ export const pullRebaseNow = () =>
   })
 
 export const pushNow = () =>
-  onRemote(async ({ repoRoot, status }) => {
+  transferring(async ({ repoRoot, status }) => {
     const answer = await git.push(repoRoot)
     if (answer.ok && !answer.nothingToPush)
       return { text: t('git.remote.pushed', { summary: answer.summary }) }
@@ -59,6 +60,10 @@ export const pushNow = () =>
     const hint = PUSH_HINTS[answer.kind]
     return failed(hint ? `${answer.error}\n${t(hint)}` : answer.error)
   })
+
+export const stopTransfer = (): void => {
+  void git.stop(gitStore.getState().repo?.repoRoot ?? '').catch(ignoreFailure)
+}
 
 export const continueOp = () => onRemote(async ({ repoRoot }) => noticeOf(await git.opContinue(repoRoot)))
 
@@ -132,6 +137,13 @@ export async function loadIssues(): Promise<void> {
 const noticeOf = (answer: Result<{ summary: string }>): Notice =>
   answer.ok ? { text: answer.summary } : failed(answer.error)
 
+const transferring = (work: (repo: RepoView) => Promise<Notice>) =>
+  onRemote(async (repo) => {
+    const update = whileInThisFolder()
+    update({ isTransferring: true })
+    return work(repo).finally(() => update({ isTransferring: false }))
+  })
+
 async function onRemote(work: (repo: RepoView) => Promise<Notice>): Promise<boolean> {
   const { repo } = gitStore.getState()
   return repo !== null && reporting(() => work(repo))
@@ -148,4 +160,5 @@ async function reporting(work: () => Promise<Notice>): Promise<boolean> {
   return remoteNotice?.tone !== 'error'
 }
 
-const failed = (text: string): Notice => ({ text, tone: 'error' })
+/** Whoever has stopped it knows why it has not gone through. */
+const failed = (text: string): Notice => (text ? { text, tone: 'error' } : null)
