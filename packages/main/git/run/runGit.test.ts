@@ -73,7 +73,7 @@ test('a process that a hook leaves behind does not hold the answer up', async ()
 test('too much output is cut, and says so', async () => {
   const { root } = freshProject()
   expect((await runScript(root, 'yes')).code).toBe(OVERFLOWED)
-  const { stderr } = await runScript(root, 'yes | head -c 5000 >&2')
+  const { stderr } = await runScript(root, 'yes | head -c 101000 >&2')
   expect(stderr).toContain(say('git.run.clipTrimmed', { n: 1000 }))
 })
 
