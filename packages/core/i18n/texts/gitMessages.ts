@@ -311,8 +311,8 @@ export const gitMessages = {
     'the address does not exist, you lack permission, or the network/proxy is blocking it',
   ],
   'git.clone.timeout': [
-    '克隆超时（超过 5 分钟）。仓库可能太大或网络太慢，可改用终端克隆。',
-    'Clone timed out (over 5 minutes). The repository may be too large or the network too slow — try cloning from a terminal.',
+    '克隆超时（10 分钟没有收到数据）。网络可能太慢或已中断，可改用终端克隆。',
+    'Clone timed out (no data for 10 minutes). The network may be too slow or down — try cloning from a terminal.',
   ],
   'git.clone.failed': ['克隆失败', 'Clone failed'],
 

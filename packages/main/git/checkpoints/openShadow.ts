@@ -13,11 +13,8 @@ import { type CompilerOutput, outputToLeaveOut, outputUnder } from '../compilerO
 import { failureText } from '../gitOutput.ts'
 import type { GitRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
+import { GIT_TIMEOUT_MS } from '../run/runGit.ts'
 import { checkpointDir } from './checkpointStore.ts'
-
-/** The longest that a command on all of a project's files may take. */
-export const SHADOW_TIMEOUT_MS = 120_000
-const INIT_TIMEOUT_MS = 30_000
 
 const CONFIGURATION = {
   'core.autocrlf': 'false',
@@ -88,10 +85,7 @@ async function createShadow(shadow: Shadow): Promise<void> {
   }
   const init = await repoAt(shadow.runner, shadow.gitDir).write(
     ['init', '--bare', '--quiet', '--template=', shadow.gitDir],
-    {
-      extraEnv: { GIT_DEFAULT_HASH: 'sha1' },
-      timeoutMs: INIT_TIMEOUT_MS,
-    },
+    { extraEnv: { GIT_DEFAULT_HASH: 'sha1' } },
   )
   if (!init.ok) throw new Error(failureText(init, say('git.init.failed', { code: init.code })))
   const settings = { ...CONFIGURATION, [LAST_SETTING]: join(shadow.gitDir, 'no-hooks') }
@@ -104,6 +98,5 @@ async function createShadow(shadow: Shadow): Promise<void> {
 /** A git that was killed leaves its lock, and every later snapshot would fail. */
 function removeDeadLock(lock: string): void {
   const takenAt = statOf(lock)?.mtimeMs ?? Infinity
-  if (takenAt < Math.max(performance.timeOrigin, Date.now() - SHADOW_TIMEOUT_MS))
-    rmSync(lock, { force: true })
+  if (takenAt < Math.max(performance.timeOrigin, Date.now() - GIT_TIMEOUT_MS)) rmSync(lock, { force: true })
 }

@@ -17,7 +17,7 @@ import { inBatches } from '../run/inBatches.ts'
 import { literalPath } from '../run/repoAt.ts'
 import type { CheckpointRecord } from './checkpointStore.ts'
 import { ignoredAtCheckpoint } from './ignoredAtCheckpoint.ts'
-import { SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
+import type { Shadow } from './openShadow.ts'
 import { addAll, GITLINK_MODE } from './snapshot.ts'
 
 export interface RestorePlan {
@@ -203,9 +203,7 @@ async function unreadFiles(shadow: Shadow, forced: string[]): Promise<string[]> 
 async function onPaths(shadow: Shadow, command: string[], paths: string[]): Promise<string | undefined> {
   let failure: string | undefined
   for (const batch of inBatches(paths)) {
-    const run = await shadow.write([...command, '--', ...batch.map(literalPath)], {
-      timeoutMs: SHADOW_TIMEOUT_MS,
-    })
+    const run = await shadow.write([...command, '--', ...batch.map(literalPath)])
     if (!run.ok) failure ??= failureText(run)
   }
   return failure

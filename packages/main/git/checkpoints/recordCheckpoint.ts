@@ -10,7 +10,7 @@ import {
   newCheckpointId,
   readCheckpointIndex,
 } from './checkpointStore.ts'
-import { SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
+import type { Shadow } from './openShadow.ts'
 import { commitTree, type TreeSnapshot } from './snapshot.ts'
 
 const REFS = 'refs/checkpoints'
@@ -81,9 +81,7 @@ async function freeSpace(shadow: Shadow, records: CheckpointRecord[]): Promise<v
   }
   const commits = records.map(({ commit }) => commit)
   // A background run may just be making its copy from a commit that nothing names yet.
-  const run = await shadow.write(['prune', '--expire=1.hour.ago', '--', ...commits], {
-    timeoutMs: SHADOW_TIMEOUT_MS,
-  })
+  const run = await shadow.write(['prune', '--expire=1.hour.ago', '--', ...commits])
   if (!run.ok) throw new Error(failureText(run))
 }
 

@@ -17,7 +17,7 @@ import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import { type CheckpointRecord, readCheckpointIndex } from './checkpointStore.ts'
-import { openShadow, SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
+import { openShadow, type Shadow } from './openShadow.ts'
 import { forgetPaths, planRestore, type RestorePlan } from './planRestore.ts'
 import { recordCheckpoint } from './recordCheckpoint.ts'
 import { describeSkippedPaths, writeSnapshot } from './snapshot.ts'
@@ -42,9 +42,7 @@ export function restoreCheckpoint(root: string, id: string): Promise<CheckpointR
     const preRestoreId = await recordUndoPoint(shadow, plan)
 
     await forgetPaths(shadow, plan.spared) // git deletes only what its index holds
-    const run = await shadow.write(['read-tree', '--reset', '-u', '--no-recurse-submodules', plan.tree], {
-      timeoutMs: SHADOW_TIMEOUT_MS,
-    })
+    const run = await shadow.write(['read-tree', '--reset', '-u', '--no-recurse-submodules', plan.tree])
     const rewritten = plan.changes.map(({ path }) => join(root, path))
     for await (const path of paced(rewritten)) outdateBuild(path)
     await fileChangeTracker.followRestore(rewritten, checkpoint.createdAt)

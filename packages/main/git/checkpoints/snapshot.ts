@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { entriesOf, errorLinesOf, failureText, parseEmptyRepos, parseSkippedPaths } from '../gitOutput.ts'
-import { isUsedSinceStart, SHADOW_TIMEOUT_MS, type Shadow } from './openShadow.ts'
+import { GIT_TIMEOUT_MS } from '../run/runGit.ts'
+import { isUsedSinceStart, type Shadow } from './openShadow.ts'
 
 const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904'
 const MAX_NAMED_PATHS = 5
@@ -34,7 +35,7 @@ export async function addAll(shadow: Shadow): Promise<string | undefined> {
   // `add` runs a `status` in each nested repository that its index knows, and with it the filters which that names.
   // What is left out now was taken in while the folder was another kind of project.
   await dropFromIndex(shadow, [...nestedRepos, ...leftOut])
-  const run = await shadow.write(['add', '-A', '--ignore-errors'], { timeoutMs: SHADOW_TIMEOUT_MS })
+  const run = await shadow.write(['add', '-A', '--ignore-errors'])
   if (run.ok) return undefined
   if (run.code !== 1) throw new Error(say('git.checkpoint.readFailed', { detail: failureText(run) }))
   await linkEmptyRepos(shadow, parseEmptyRepos(run.stderr))
@@ -103,7 +104,7 @@ function mendAfterPowerCut({ gitDir }: Shadow, isDamaged: boolean): void {
   const indexedAt = statOf(index)?.mtimeMs ?? 0
   const objects = join(gitDir, 'objects')
   const isRecent = (name: string) =>
-    isDamaged || (statOf(join(objects, name))?.mtimeMs ?? 0) > indexedAt - SHADOW_TIMEOUT_MS
+    isDamaged || (statOf(join(objects, name))?.mtimeMs ?? 0) > indexedAt - GIT_TIMEOUT_MS
   const emptied = [...walkFiles(objects, 1, isRecent)].filter((path) => statOf(path)?.size === 0)
   for (const path of emptied) rmSync(path, { force: true })
   if (isDamaged || emptied.length > 0) rmSync(index, { force: true })

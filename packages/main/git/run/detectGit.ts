@@ -7,7 +7,8 @@ import { getExtra } from '../../base/settings/store.ts'
 import { failureText, parseGitVersion } from '../gitOutput.ts'
 import { runGit } from './runGit.ts'
 
-const PROBE_TIMEOUT_MS = 5000
+/** The first start of a day may take a slow disk and a virus scanner long. */
+const PROBE_TIMEOUT_MS = 30_000
 /** The first git that can be told to read without taking the index's lock. */
 const MIN_VERSION = [2, 15] as const
 

@@ -6,7 +6,6 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { say } from '../../base/say.ts'
-import { SHADOW_TIMEOUT_MS } from '../../git/checkpoints/openShadow.ts'
 import type { WorkspaceBase } from '../../git/checkpoints/workspaceBaseFor.ts'
 import { programsNamed } from '../../git/repo/programsNamed.ts'
 import { makeRunner } from '../../git/run/makeRunner.ts'
@@ -100,7 +99,6 @@ async function addWorktree(repo: Repo, dir: string, commit: string): Promise<str
   const run = await repo.read(['worktree', 'add', '--detach', dir, commit], {
     // git-lfs would download big files, from where and through what program the repository says.
     extraEnv: { GIT_LFS_SKIP_SMUDGE: '1' },
-    timeoutMs: SHADOW_TIMEOUT_MS,
   })
   if (run.ok) return undefined
   await rm(dir, { recursive: true, force: true })

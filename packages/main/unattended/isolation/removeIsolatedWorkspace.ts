@@ -5,7 +5,6 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { errorText } from '@larkspan/core/result.ts'
 import { isOrphan } from '@larkspan/system/tempFolders.ts'
-import { SHADOW_TIMEOUT_MS } from '../../git/checkpoints/openShadow.ts'
 import { makeRunner } from '../../git/run/makeRunner.ts'
 import { repoAt } from '../../git/run/repoAt.ts'
 
@@ -64,5 +63,5 @@ async function unregisterWorktree(dir: string): Promise<void> {
   const gitDir = await repoAt(git.runner, dir).ask('rev-parse', '--git-common-dir')
   if (!gitDir) return
   const owner = repoAt(git.runner, dirname(dir), [`--git-dir=${resolve(dir, gitDir)}`])
-  await owner.read(['worktree', 'remove', '--force', dir], { timeoutMs: SHADOW_TIMEOUT_MS })
+  await owner.read(['worktree', 'remove', '--force', dir])
 }
