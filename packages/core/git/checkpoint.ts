@@ -1,8 +1,5 @@
 /** Checkpoints as the page sees them. */
 
-/** A preview lists at most so many changes; its counts cover all of them. */
-export const CHECKPOINT_PREVIEW_LIMIT = 200
-
 export interface CheckpointView {
   id: string
   createdAt: number
@@ -28,7 +25,6 @@ export interface CheckpointPreview {
   tree: string
   changes: CheckpointChange[]
   counts: Record<CheckpointChange['kind'], number>
-  truncated: boolean
 }
 
 export interface CheckpointRestoreResult {

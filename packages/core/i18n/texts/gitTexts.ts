@@ -373,11 +373,6 @@ export const gitTexts = {
     '回退前会自动保存当前状态，可一键撤销；被 .gitignore 的文件不在此范围',
     'The current state is saved automatically before restoring, so it can be undone in one click; .gitignore files are not included',
   ],
-  'git.checkpoint.more': ['…还有 {n} 个', '…{n} more'],
-  'git.checkpoint.truncated': [
-    '（明细已截断，实际清单以上面的计数为准）',
-    '(The list is truncated — trust the counts above)',
-  ],
   'git.checkpoint.confirm': ['确认回退', 'Restore'],
   'git.checkpoint.cancel': ['取消', 'Cancel'],
   'git.checkpoint.verbOverwrite': ['覆盖', 'Overwrite'],

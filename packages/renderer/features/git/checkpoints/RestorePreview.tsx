@@ -7,13 +7,12 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { PathLabel } from '../../../base/kit/PathLabel.tsx'
+import { RowsOnApproach } from '../../../base/kit/RowsOnApproach.tsx'
 import { aiStore } from '../../chat/aiStore.ts'
 import { gitStore } from '../gitStore.ts'
 import { previewLine } from './checkpointTexts.ts'
 import { conversationCut } from './conversationCut.ts'
 import { cancelRestore, confirmRestore } from './restoreActions.ts'
-
-const MAX_LISTED = 50
 
 const VERBS = {
   delete: { text: 'git.checkpoint.verbDelete', tone: 'error' },
@@ -38,7 +37,6 @@ function cancel({ currentTarget }: SyntheticEvent<HTMLElement>): void {
 export function RestorePreview({ record, preview }: { record: CheckpointView; preview: CheckpointPreview }) {
   const t = useText()
   const busy = gitStore((state) => state.checkpointBusy)
-  const { changes, truncated } = preview
   return (
     <section
       ref={bringForward}
@@ -55,17 +53,15 @@ export function RestorePreview({ record, preview }: { record: CheckpointView; pr
       <ChatLine record={record} />
       <Note>{t('git.checkpoint.undoNote')}</Note>
       <div className="restore-preview__files">
-        {changes.slice(0, MAX_LISTED).map(({ path, kind }) => (
-          <div key={path}>
-            <span className={`ui-tone--${VERBS[kind].tone}`}>{t(VERBS[kind].text)}</span>
-            <PathLabel path={path} />
-          </div>
-        ))}
+        <RowsOnApproach items={preview.changes} rowHeight={20} scroller=".restore-preview__files">
+          {({ path, kind }) => (
+            <div key={path}>
+              <span className={`ui-tone--${VERBS[kind].tone}`}>{t(VERBS[kind].text)}</span>
+              <PathLabel path={path} />
+            </div>
+          )}
+        </RowsOnApproach>
       </div>
-      {changes.length > MAX_LISTED && (
-        <Note>{t('git.checkpoint.more', { n: changes.length - MAX_LISTED })}</Note>
-      )}
-      {truncated && <Note>{t('git.checkpoint.truncated')}</Note>}
       <div className="ui-actions">
         <Button variant="primary" size="sm" loading={busy} onClick={() => confirmRestore(record)}>
           {t('git.checkpoint.confirm')}

@@ -19,7 +19,6 @@ export function recordSubtitle(record: CheckpointView, now: number, t: Translate
   return [timeAgo(record.createdAt, now, t), files, tag].filter(Boolean).join(' · ')
 }
 
-/** From the counts: the list of changes may be cut. */
 export function previewLine({ counts }: CheckpointPreview, t: Translate): string {
   const n = counts.overwrite + counts.delete + counts.restore
   if (n === 0) return t('git.checkpoint.sumNone')
