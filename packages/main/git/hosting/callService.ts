@@ -7,7 +7,8 @@ import { cutText } from '@larkspan/core/text/cutText.ts'
 import { say } from '../../base/say.ts'
 import type { HostingRequest } from './providers.ts'
 
-const TIMEOUT_MS = 15_000
+/** Room for a page of issues on a slow line. A host that is not there is given up sooner. */
+const TIMEOUT_MS = 60_000
 const MAX_REDIRECTS = 3
 
 const FAILURE_KINDS: Record<number, Exclude<HostingFailureKind, 'network' | 'error'>> = {

@@ -36,7 +36,7 @@ test.each([
     host: 'github.com',
     headers: { authorization: 'Bearer tok&1' },
     pulls: { to: 'api.github.com/repos/team/app/pulls', body: { ...fields, draft: true } },
-    issues: 'api.github.com/repos/team/app/issues?state=open&per_page=100',
+    issues: 'api.github.com/repos/team/app/issues?state=open&per_page=100&page=1',
     listed: [
       { number: 7, title: 'T', html_url: 'U' },
       { number: 8, pull_request: {} },
@@ -50,7 +50,7 @@ test.each([
       to: 'gitlab.com/api/v4/projects/team%2Fapp/merge_requests',
       body: { title: 'Draft: Pump', description: 'Why', source_branch: 'fix', target_branch: 'main' },
     },
-    issues: 'gitlab.com/api/v4/projects/team%2Fapp/issues?state=opened&per_page=50',
+    issues: 'gitlab.com/api/v4/projects/team%2Fapp/issues?state=opened&per_page=100&page=1',
     listed: [{ iid: 7, title: 'T', web_url: 'U' }],
     number: 7,
   },
@@ -61,14 +61,14 @@ test.each([
       to: 'gitee.com/api/v5/repos/team/app/pulls',
       body: { ...fields, access_token: 'tok&1', draft: true },
     },
-    issues: 'gitee.com/api/v5/repos/team/app/issues?state=open&per_page=50&access_token=tok%261',
+    issues: 'gitee.com/api/v5/repos/team/app/issues?state=open&per_page=100&page=1&access_token=tok%261',
     listed: [{ number: 'I1ICN6', title: 'T', html_url: 'U' }],
     number: 'I1ICN6',
   },
 ])('a pull request and the issues on $host', async ({ host, headers, pulls, issues, listed, number }) => {
   const { root, requests } = await hostedOn(host, [201, listed[0]], [200, listed])
   expect(await git.prCreate(root, form)).toEqual({ ok: true, url: 'U', via: 'pat' })
-  expect(await git.issuesList(root, 80)).toEqual({ ok: true, issues: [{ number, title: 'T', url: 'U' }] })
+  expect(await git.issuesList(root)).toEqual({ ok: true, issues: [{ number, title: 'T', url: 'U' }] })
   expect(requests).toMatchObject([{ ...pulls, headers }, { to: issues }])
 })
 
@@ -95,6 +95,12 @@ test('a service’s client, which has git look around, starts nothing that the f
   answerConsent(() => false)
   expect(await git.prCreate(root, form)).toMatchObject({ ok: false })
   expect(existsSync(home.path('ran'))).toBe(false)
+})
+
+test('all open issues are listed, though the newest page holds pull requests alone', async () => {
+  const requested = Array(100).fill({ number: 8, pull_request: {} })
+  const { root } = await hostedOn('github.com', [200, requested], [200, [{ number: 7 }]])
+  expect(await git.issuesList(root)).toMatchObject({ issues: [{ number: 7 }] })
 })
 
 test('a renamed repository is followed on its own host', async () => {

@@ -8,9 +8,10 @@ import { readRemoteStatus } from '../remote/remoteLink.ts'
 import type { Repo } from '../run/repoAt.ts'
 import { callService } from './callService.ts'
 import { createWithClient, signedInClient } from './cliRoute.ts'
-import { HOSTING_APIS } from './providers.ts'
+import { HOSTING_APIS, ISSUES_IN_PAGE } from './providers.ts'
 
-const MAX_ISSUES = 50
+/** No repository has so many open issues; a service may begin anew for ever. */
+const MAX_PAGES = 100
 
 /** Through the service's client where the user is signed in to it, else with the stored token. */
 export async function createPullRequest(repo: Repo, given: PrForm): Promise<PrResult> {
@@ -45,7 +46,7 @@ export async function createPullRequest(repo: Repo, given: PrForm): Promise<PrRe
   return url ? { ok: true, url, via: 'pat' } : { ok: false, kind: 'error', error: say('git.pr.noPrUrl') }
 }
 
-export async function listIssues(repo: Repo, limit = 20): Promise<Result<{ issues: HostingIssue[] }>> {
+export async function listIssues(repo: Repo, limit = Infinity): Promise<Result<{ issues: HostingIssue[] }>> {
   const state = await readRemoteStatus(repo)
   if (!state.ok) return { ok: false, error: say('git.err.statusRead') }
   const { remote } = state.remote
@@ -54,11 +55,15 @@ export async function listIssues(repo: Repo, limit = 20): Promise<Result<{ issue
   const token = findCredential(remote.hostname)?.token
   if (!token) return { ok: false, error: say('git.pr.notConnectedShort', { host: remote.hostname }) }
 
-  const count = Math.min(Math.max(Math.trunc(limit), 1), MAX_ISSUES)
-  const answer = await callService(HOSTING_APIS[provider].issues(remote.fullPath, token, count), token)
-  if (!answer.ok) return { ok: false, error: answer.error }
-  const issues = Array.isArray(answer.json) ? answer.json.flatMap(issueOf) : []
-  return { ok: true, issues: issues.slice(0, count) }
+  const issues: HostingIssue[] = []
+  for (let page = 1; page <= MAX_PAGES && issues.length < limit; page++) {
+    const answer = await callService(HOSTING_APIS[provider].issues(remote.fullPath, token, page), token)
+    if (!answer.ok) return { ok: false, error: answer.error }
+    const entries = Array.isArray(answer.json) ? answer.json : []
+    issues.push(...entries.flatMap(issueOf))
+    if (entries.length < ISSUES_IN_PAGE) break
+  }
+  return { ok: true, issues: issues.slice(0, limit) }
 }
 
 /** GitHub lists pull requests among the issues. */

@@ -10,8 +10,13 @@ export interface HostingRequest {
 
 interface HostingApi {
   pullRequest(fullPath: string, token: string, form: Required<PrForm>): HostingRequest
-  issues(fullPath: string, token: string, count: number): HostingRequest
+  /** Pages count from 1. */
+  issues(fullPath: string, token: string, page: number): HostingRequest
 }
+
+/** The most that each of them gives. */
+export const ISSUES_IN_PAGE = 100
+const pageOf = (page: number) => `per_page=${ISSUES_IN_PAGE}&page=${page}`
 
 const onGithub = (fullPath: string, rest: string, token: string) => ({
   url: `https://api.github.com/repos/${fullPath}/${rest}`,
@@ -35,8 +40,7 @@ export const HOSTING_APIS: Record<HostingProvider, HostingApi> = {
       ...onGithub(fullPath, 'pulls', token),
       body: { title, body, head, base, draft },
     }),
-    // As many as it gives: pull requests stand among them and are left out afterwards.
-    issues: (fullPath, token) => onGithub(fullPath, 'issues?state=open&per_page=100', token),
+    issues: (fullPath, token, page) => onGithub(fullPath, `issues?state=open&${pageOf(page)}`, token),
   },
   gitlab: {
     pullRequest: (fullPath, token, { title, body, head, base, draft }) => ({
@@ -48,7 +52,7 @@ export const HOSTING_APIS: Record<HostingProvider, HostingApi> = {
         description: body,
       },
     }),
-    issues: (fullPath, token, count) => onGitlab(fullPath, `issues?state=opened&per_page=${count}`, token),
+    issues: (fullPath, token, page) => onGitlab(fullPath, `issues?state=opened&${pageOf(page)}`, token),
   },
   gitee: {
     pullRequest: (fullPath, token, { title, body, head, base, draft }) => ({
@@ -56,11 +60,8 @@ export const HOSTING_APIS: Record<HostingProvider, HostingApi> = {
       headers: { Authorization: `token ${token}` },
       body: { access_token: token, title, body, head, base, draft },
     }),
-    issues: (fullPath, token, count) => ({
-      url: giteeUrl(
-        fullPath,
-        `issues?state=open&per_page=${count}&access_token=${encodeURIComponent(token)}`,
-      ),
+    issues: (fullPath, token, page) => ({
+      url: giteeUrl(fullPath, `issues?state=open&${pageOf(page)}&access_token=${encodeURIComponent(token)}`),
       headers: {},
     }),
   },
