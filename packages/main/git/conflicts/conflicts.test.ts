@@ -54,7 +54,9 @@ test.each([
 test('a file that is in the way of a rebase is named, and an abort keeps it in a checkpoint', async () => {
   const { project, root, workspace } = stoppedAt('rebase')
   await must(keepMine(root, 'a'))
-  project.write({ b: 'typed\n', 'new.h': 'new\n' }).git('add', 'new.h')
+  project.write({ b: 'typed\n', 'new.h': 'new\n' })
+  for (let part = 0; part < 30; part++) project.write({ [`library/part-${part}.h`]: '' })
+  project.git('add', 'new.h', 'library')
   expect(await git.opContinue(root)).toEqual({
     ok: false,
     error: say('git.op.continueBlocked', { paths: 'b' }),

@@ -3,7 +3,7 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { PendingGitOp } from '@larkspan/core/git/repository.ts'
 import type { Result } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { textOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../../base/say.ts'
 import { keepUncommitted } from '../checkpoints/keepUncommitted.ts'
@@ -109,7 +109,9 @@ async function explainContinueFailure(repo: Repo, run: GitRunResult): Promise<st
   return say('git.op.continueBlocked', { paths: listed(await changed()) })
 }
 
-export const listed = (paths: string[]): string => cutText(paths.join(say('common.listSeparator')), 300)
+/** Whoever is asked about them sees all, but for a whole library. */
+export const listed = (paths: string[]): string =>
+  cutWithEllipsis(paths.join(say('common.listSeparator')), 10_000)
 
 export const isUnmerged = async (repo: Repo): Promise<boolean> =>
   (await repo.ask('ls-files', '--unmerged')) !== null
