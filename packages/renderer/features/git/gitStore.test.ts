@@ -258,6 +258,15 @@ test('a refused push explains itself and fetches; the next success is no longer 
   expect(state().remoteNotice).toEqual({ text: t('git.remote.connected', { host: 'github.com' }) })
 })
 
+test('a push that fails while its user works on another project tells them so', async () => {
+  fakeCore.answer('git:push', () => {
+    switchFolder('/b')
+    return { ok: false, kind: 'error', error: 'Gone\nfor good' }
+  })
+  await pushNow()
+  expect([state().remoteNotice, toastStore.getState().toasts.at(-1)?.text]).toEqual([null, 'a: Gone'])
+})
+
 test.each([
   ['a detached HEAD', 'a branch is checked out', 'git:push', pushNow, { branch: 'main' }],
   ['open conflicts', 'the last is resolved', 'git:op:continue', continueOp, { entries: [renamed] }],

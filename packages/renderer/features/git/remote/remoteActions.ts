@@ -7,6 +7,8 @@ import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm, askWhich } from '../../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
+import { showToast } from '../../../base/kit/showToast.ts'
+import { baseName } from '../../editor/paths.ts'
 import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
 import { refresh, refreshRemote } from '../refresh.ts'
 
@@ -153,11 +155,18 @@ async function onRemote(work: (repo: RepoView) => Promise<Notice>): Promise<bool
 async function reporting(work: () => Promise<Notice>): Promise<boolean> {
   if (gitStore.getState().remoteBusy) return false
   const update = whileInThisFolder()
+  const { queryDir } = gitStore.getState()
   update({ remoteBusy: true, remoteNotice: null })
   const remoteNotice = await work().catch((error) => failed(errorText(error)))
   await Promise.all([refresh(), refreshRemote()])
   update({ remoteBusy: false, remoteNotice })
-  return remoteNotice?.tone !== 'error'
+  if (remoteNotice?.tone !== 'error') return true
+  // A push may take an hour, and its user works on another project by then.
+  if (gitStore.getState().queryDir !== queryDir) {
+    const [text = ''] = remoteNotice.text.split('\n')
+    showToast(t('common.labelled', { label: baseName(queryDir), text }))
+  }
+  return false
 }
 
 /** Whoever has stopped it knows why it has not gone through. */
