@@ -258,11 +258,22 @@ test('a refused push explains itself and fetches; the next success is no longer 
   expect(state().remoteNotice).toEqual({ text: t('git.remote.connected', { host: 'github.com' }) })
 })
 
-test('a push that fails while its user works on another project tells them so', async () => {
+test('a push goes on while its user looks into another project, and says where they are then how it went', async () => {
+  const push = held('git:push')
+  const pushing = pushNow()
+  switchFolder('/b')
+  expect(state().isTransferring).toBe(false)
+  switchFolder('/a')
+  expect(state()).toMatchObject({ isTransferring: true, remoteBusy: true })
+  push({ ok: false, kind: 'error', error: 'Gone\nfor good' })
+  await pushing
+  expect(state()).toMatchObject({ isTransferring: false, remoteNotice: { text: 'Gone\nfor good' } })
+
   fakeCore.answer('git:push', () => {
     switchFolder('/b')
     return { ok: false, kind: 'error', error: 'Gone\nfor good' }
   })
+  await refresh()
   await pushNow()
   expect([state().remoteNotice, toastStore.getState().toasts.at(-1)?.text]).toEqual([null, 'a: Gone'])
 })

@@ -96,10 +96,13 @@ export type Update = (fields: Partial<GitState>) => void
 
 let folderEpoch = 0
 
+/** What runs at the remote of a folder. A push may take an hour, and its user looks into other projects meanwhile. */
+export const atRemotes = new Map<string, Pick<GitState, 'remoteBusy' | 'isTransferring'>>()
+
 /** Starts afresh for another folder, in the same tick. */
 export function switchFolder(queryDir: string): void {
   folderEpoch++
-  gitStore.setState({ ...gitStore.getInitialState(), queryDir }, true)
+  gitStore.setState({ ...gitStore.getInitialState(), queryDir, ...atRemotes.get(queryDir) }, true)
 }
 
 /** For an action: it may set fields for as long as the folder stays. */

@@ -9,7 +9,7 @@ import { askToConfirm, askWhich } from '../../../base/kit/askToConfirm.ts'
 import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
 import { baseName } from '../../editor/paths.ts'
-import { answerOf, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
+import { answerOf, atRemotes, type GitState, gitStore, whileInThisFolder } from '../gitStore.ts'
 import { refresh, refreshRemote } from '../refresh.ts'
 
 type Notice = GitState['remoteNotice']
@@ -139,34 +139,31 @@ export async function loadIssues(): Promise<void> {
 const noticeOf = (answer: Result<{ summary: string }>): Notice =>
   answer.ok ? { text: answer.summary } : failed(answer.error)
 
-const transferring = (work: (repo: RepoView) => Promise<Notice>) =>
-  onRemote(async (repo) => {
-    const update = whileInThisFolder()
-    update({ isTransferring: true })
-    return work(repo).finally(() => update({ isTransferring: false }))
-  })
+const transferring = (work: (repo: RepoView) => Promise<Notice>) => onRemote(work, true)
 
-async function onRemote(work: (repo: RepoView) => Promise<Notice>): Promise<boolean> {
+async function onRemote(work: (repo: RepoView) => Promise<Notice>, isTransferring = false): Promise<boolean> {
   const { repo } = gitStore.getState()
-  return repo !== null && reporting(() => work(repo))
+  return repo !== null && reporting(() => work(repo), isTransferring)
 }
 
 /** Answers whether it went well. Even a failure may have changed something: a pull can stop on a conflict. */
-async function reporting(work: () => Promise<Notice>): Promise<boolean> {
-  if (gitStore.getState().remoteBusy) return false
-  const update = whileInThisFolder()
-  const { queryDir } = gitStore.getState()
-  update({ remoteBusy: true, remoteNotice: null })
+async function reporting(work: () => Promise<Notice>, isTransferring = false): Promise<boolean> {
+  const { queryDir, remoteBusy } = gitStore.getState()
+  if (remoteBusy) return false
+  const busy = { remoteBusy: true, isTransferring }
+  atRemotes.set(queryDir, busy)
+  gitStore.setState({ ...busy, remoteNotice: null })
   const remoteNotice = await work().catch((error) => failed(errorText(error)))
   await Promise.all([refresh(), refreshRemote()])
-  update({ remoteBusy: false, remoteNotice })
-  if (remoteNotice?.tone !== 'error') return true
-  // A push may take an hour, and its user works on another project by then.
-  if (gitStore.getState().queryDir !== queryDir) {
+  atRemotes.delete(queryDir)
+  const hasFailed = remoteNotice?.tone === 'error'
+  if (gitStore.getState().queryDir === queryDir) {
+    gitStore.setState({ remoteBusy: false, isTransferring: false, remoteNotice })
+  } else if (hasFailed) {
     const [text = ''] = remoteNotice.text.split('\n')
     showToast(t('common.labelled', { label: baseName(queryDir), text }))
   }
-  return false
+  return !hasFailed
 }
 
 /** Whoever has stopped it knows why it has not gone through. */
