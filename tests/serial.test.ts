@@ -163,7 +163,9 @@ test('a background log answers, and lends its port to uploads, which no Ctrl+C c
   await expect
     .poll(textOf('serial_log', { line: 2 }), SOON)
     .toMatch(/last 2 line.*:\n1000,-1000\nBacktrace: 0x400d1234$/)
-  expect(await textOf('serial_grep', { pattern: '^77\\d,', max: 2 })()).toMatch(/:\n770,-770\n771,-771$/)
+  expect(await textOf('serial_grep', { pattern: '^77\\d,', max: 2 })()).toMatch(
+    /:\n770,-770\n771,-771\n\[8 more/,
+  )
   expect(await textOf('analyze_crash')()).toContain('1. ESP32 Backtrace')
 
   expect(await build(page, 'Upload')).toBe('Upload successful')

@@ -44,9 +44,23 @@ test('what came before the port was closed is marked and searched last, and no c
   serialLogService.noteUpload('COM6')
   expect(await serialLogTools.analyzeCrash({}, context)).not.toContain('Guru')
   line!.onLine('t=2')
-  expect(await serialLogTools.grep({ pattern: 't=', max: 1 }, context)).toMatch(/1 行：\nt=2$/)
+  expect(await serialLogTools.grep({ pattern: 't=', max: 1 }, context)).toMatch(/1 行：\nt=2\n\[另有 1 行/)
   expect(await serialLogTools.grep({ pattern: 't=' }, context)).toMatch(/t=1\n\[此后：\]\nt=2$/)
   expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/1 行日志：\nt=2$/)
+})
+
+test("a night's event is found, and a log that has lost its beginning says so", async () => {
+  vi.mocked(openLinePort).mockResolvedValueOnce({ write: vi.fn(), close: vi.fn() })
+  const context = { scope: { port: 'COM8' }, signal: AbortSignal.any([]) } as ToolContext
+  await serialLogService.open('COM8', 9600)
+  const { onLine } = vi.mocked(openLinePort).mock.lastCall![0]
+  const readDayAfter = async (text: string) => {
+    for (const line of [text, ...Array(86_400).fill('t=21')]) onLine(line)
+    const found = await serialLogTools.grep({ pattern: 'panic' }, context)
+    return [found, await serialLogTools.analyzeCrash({}, context)].join('\n')
+  }
+  expect(await readDayAfter('panic 1')).toMatch(/ 1 行：\npanic 1\n.* 1 处/)
+  expect(await readDayAfter('all is well')).toMatch(/未找到 "panic"\n\[.*更早的.*更早的.*\]$/s)
 })
 
 test('a text waits until the board that restarts can hear it, and is dropped by a cancel', async () => {

@@ -6,18 +6,17 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { oneAtATime } from '@larkspan/core/async/oneAtATime.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import { NewestLines } from '@larkspan/core/text/NewestLines.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { type LinePort, openLinePort } from './openLinePort.ts'
 
-const MAX_LINES = 5000
 /** Most boards restart when their port is opened. For so long the bootloader listens, and what it hears is lost. */
 const BOARD_START_MS = 2_000
 
 export class SerialLogSession {
   readonly port: string
-  /** Oldest first, without line endings. */
-  readonly lines: string[] = []
-  #dropped = 0
+  /** Without line endings. */
+  readonly log = new NewestLines()
   /** How many lines had ever come when the port was last closed, and when it was closed for the last upload. */
   #closedAt = 0
   #uploadedAt = 0
@@ -46,10 +45,10 @@ export class SerialLogSession {
           path: this.port,
           baudRate: this.baud,
           tries,
-          onLine: (line) => this.#record(line),
+          onLine: (line) => this.log.add(line.replace(/\r$/, '')),
           onClose: (error) => {
             this.#line = undefined
-            this.#closedAt = this.#dropped + this.lines.length
+            this.#closedAt = this.log.dropped + this.log.lines.length
             this.error = error?.message
           },
         })
@@ -67,7 +66,7 @@ export class SerialLogSession {
   }
 
   get earlier(): string[] {
-    return this.lines.slice(0, this.lines.length - this.current.length)
+    return this.log.lines.slice(0, this.log.lines.length - this.current.length)
   }
 
   /** Also from before the port was opened anew: a board with native USB drops it when it crashes. */
@@ -92,14 +91,7 @@ export class SerialLogSession {
     return true
   }
 
-  #record(line: string): void {
-    this.lines.push(line.replace(/\r$/, ''))
-    if (this.lines.length <= MAX_LINES) return
-    this.lines.shift()
-    this.#dropped++
-  }
-
   #linesSince(count: number): string[] {
-    return this.lines.slice(Math.max(0, count - this.#dropped))
+    return this.log.lines.slice(Math.max(0, count - this.log.dropped))
   }
 }
