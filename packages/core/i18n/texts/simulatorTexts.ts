@@ -27,6 +27,7 @@ export const simulatorTexts = {
   'sim.noInputs': ['这个电路没有可调输入', 'No adjustable inputs'],
   'sim.serial': ['串口', 'Serial'],
   'sim.clear': ['清空', 'Clear'],
+  'sim.olderInMonitor': ['[更早的行请在串口监视器中查看]', '[The serial monitor shows older lines]'],
   'sim.readFailed': ['读取 diagram.json 失败：{message}', 'Could not read diagram.json: {message}'],
   'sim.unsupportedBoard': [
     '当前仿真只支持 Arduino Uno / Nano；这块板（{board}）暂不支持。',

@@ -20,9 +20,9 @@ export function useShownLines(): Lines {
   const unfinished = serialMonitorStore((state) => state.unfinishedLine)
   const oldest = serialMonitorStore((state) => state.droppedCount)
   const simulated = simulationStore((state) => (showsSimulation ? state.serial : undefined))
-  return useMemo(() => {
-    if (!simulated) return { lines: unfinished ? lines.concat(unfinished) : lines, oldest }
-    const begun = simulated.lines.at(-1) ? simulated.lines : simulated.lines.slice(0, -1)
-    return { lines: begun.map((line) => `${line}\n`), oldest: simulated.dropped }
-  }, [lines, unfinished, oldest, simulated])
+  const received = useMemo(
+    () => ({ lines: unfinished ? lines.concat(unfinished) : lines, oldest }),
+    [lines, unfinished, oldest],
+  )
+  return simulated ?? received
 }

@@ -6,11 +6,15 @@ import { withoutHeaps } from '../../base/kit/withoutHeaps.ts'
 import { simulationStore } from './simulationStore.ts'
 
 const NEAR_END_PX = 40
+/** They are drawn anew with each that comes. */
+const LINES_SHOWN = 500
 
 /** What the firmware prints. It follows new output unless the user has scrolled away from the end. */
 export function SerialConsole() {
   const t = useText()
   const { lines } = simulationStore((state) => state.serial)
+  const newest = lines.slice(-LINES_SHOWN)
+  if (newest.length < lines.length) newest[0] = `${t('sim.olderInMonitor')}\n`
   const area = useRef<HTMLPreElement>(null)
   const isFollowing = useRef(true)
 
@@ -38,7 +42,7 @@ export function SerialConsole() {
         aria-label={t('sim.serial')}
         onScroll={noteScroll}
       >
-        {withoutHeaps(lines.join('\n'))}
+        {withoutHeaps(newest.join(''))}
       </pre>
     </section>
   )

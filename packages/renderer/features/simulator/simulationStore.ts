@@ -13,8 +13,8 @@ import { t } from '../../base/i18n/text.ts'
 import { makeStore } from '../../base/kit/makeStore.ts'
 import { showCover } from '../editor/coverStore.ts'
 import { editorStore } from '../editor/editorStore.ts'
-import { appendSerialText, type SerialLines } from './appendSerialText.ts'
 import type { Circuit } from './readCircuit.ts'
+import { type SerialLines, SerialLog } from './SerialLog.ts'
 import { SimulationWorker } from './SimulationWorker.ts'
 
 export const SIMULATOR_COVER = 'simulator'
@@ -68,6 +68,7 @@ const AT_START = {
 }
 const UNLOADED = { ...AT_START, ready: false, runError: undefined, evidence: { state: 'idle' } as Evidence }
 
+const serialLog = new SerialLog()
 let worker: SimulationWorker | undefined
 let latestRefresh = 0
 let reading = Promise.resolve()
@@ -80,7 +81,7 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
   ...UNLOADED,
   circuit: undefined,
   speed: 1,
-  serial: { lines: [''], dropped: 0 },
+  serial: { lines: [], oldest: 0 },
 
   openView: () => showCover(SIMULATOR_COVER),
 
@@ -130,8 +131,7 @@ export const simulationStore = makeStore<SimulationFields & SimulationActions>((
 
   clearSerial() {
     worker?.dropWaitingSerial()
-    const { lines, dropped } = get().serial
-    set({ serial: { lines: [''], dropped: dropped + lines.length } })
+    set({ serial: serialLog.clear() })
   },
 
   dispose() {
@@ -193,7 +193,7 @@ function load({ hex, circuit }: NonNullable<Circuit['firmware']>): void {
   try {
     worker ??= new SimulationWorker({
       onMessage: hear,
-      onSerial: (text) => set({ serial: appendSerialText(get().serial, text) }),
+      onSerial: (text) => set({ serial: serialLog.add(text) }),
       onFailure: (message) => fail(() => t('sim.workerFailed', { message })),
     })
     worker.post({ type: 'load', hex, circuit })
