@@ -29,7 +29,7 @@ export function createTerminal(container: HTMLElement): () => void {
     minimumContrastRatio: 4.5,
     fontFamily: 'Consolas, "Courier New", monospace',
     fontSize: 13,
-    scrollback: 2000,
+    scrollback: 10_000,
     // For `markers`.
     allowProposedApi: true,
   })
