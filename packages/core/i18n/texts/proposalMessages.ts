@@ -19,10 +19,6 @@ export const proposalMessages = {
     'criteria 不能为空。先把需求收敛成至少一条可验收条件再写。',
     'criteria is missing. Settle at least one criterion first.',
   ],
-  'criteria.tooMany': [
-    '验收条件最多 {max} 条（收到 {count} 条）。先合并同义项。',
-    'At most {max} criteria (there are {count}). Join those that mean the same.',
-  ],
   'criteria.textKept': [
     '为避免覆盖现有正文，本次未写入。',
     'Nothing was written, to keep the text that is there.',
@@ -44,7 +40,6 @@ export const proposalMessages = {
   ],
 
   'bom.none': ['items 不能为空。', 'items is missing.'],
-  'bom.tooMany': ['器件最多 {max} 项（收到 {count} 项）。', 'At most {max} parts (there are {count}).'],
   'bom.noSource': [
     '以下器件缺 source.url（数据手册 / 官网 / 商城链接）：{parts}。\n整批未写入。先用 web_search / web_fetch 查证型号与出处；查不到就问用户，不要编。',
     'These parts have no source.url (datasheet, maker or shop): {parts}.\nNothing was written. Look them up with web_search and web_fetch, or ask the user; do not invent one.',

@@ -11,15 +11,12 @@ import { oneLine } from '@larkspan/core/text/oneLine.ts'
 import { say } from '../../base/say.ts'
 import { joinNames, type Proposal, readOrRefuse } from './Proposal.ts'
 
-export const MAX_CRITERIA = 20
 const ID = /^[a-z][\w-]{0,15}$/i
 
 /** Replaces all acceptance criteria. */
 export const proposeCriteria: Proposal = (root, args, write) => {
   const proposed = listOf(args.criteria).map(fieldsOf)
   if (proposed.length === 0) throw new Error(say('criteria.none'))
-  if (proposed.length > MAX_CRITERIA)
-    throw new Error(say('criteria.tooMany', { max: MAX_CRITERIA, count: proposed.length }))
 
   const oldText = readOrRefuse(root, 'spec.md', 'criteria.textKept')
   const old = parseSpec(oldText, readOrRefuse(root, 'spec.json', 'proposal.nothingWritten'))

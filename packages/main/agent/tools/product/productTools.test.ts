@@ -46,7 +46,6 @@ test('a refusal says what to correct and writes nothing', async () => {
   const pass = { claim: 'x', result: 'pass' }
   const refused: [tool: string, args: Record<string, unknown>, words: string][] = [
     ['propose_criteria', { criteria: 'all' }, '不能为空'],
-    ['propose_criteria', { criteria: Array(21).fill({ text: 'x' }) }, '收到 21 条'],
     ['propose_criteria', { criteria: [{ text: 'a' }, { id: 'c1', text: 'b' }] }, '重复："c1"'],
     ['propose_criteria', { criteria: [{ id: '1a', text: 'a' }] }, '不合法'],
     ['propose_shape', { dims: { w: 1, h: 1 } }, 'dims 需要'],

@@ -12,8 +12,8 @@ import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import type { Proposal } from '../../../product/proposals/Proposal.ts'
-import { MAX_BOM_ITEMS, proposeBom } from '../../../product/proposals/proposeBom.ts'
-import { MAX_CRITERIA, proposeCriteria } from '../../../product/proposals/proposeCriteria.ts'
+import { proposeBom } from '../../../product/proposals/proposeBom.ts'
+import { proposeCriteria } from '../../../product/proposals/proposeCriteria.ts'
 import { MAX_VIEWS, proposeShape } from '../../../product/proposals/proposeShape.ts'
 import { RESULTS, recordClaim } from '../../../product/proposals/recordClaim.ts'
 import { loadProject } from '../../../workspace/project/loadProject.ts'
@@ -80,7 +80,7 @@ const tools: AgentTool[] = [
       '（产品项目专用）把需求收敛成可验收的条件，写入 spec.json；spec.md 只放给人读的正文，不带 YAML 头。每条都必须可测量（有时限、可观察的行为，不是主观感受）。总是写成未确认：确认由用户在看板上完成。再次调用会整体替换。需求还不清楚就先问用户，不要编。用于创意阶段，以及之后的需求变更。',
     parameters: object(
       {
-        criteria: array(criterion, `验收条件，1 到 ${MAX_CRITERIA} 条。`),
+        criteria: array(criterion, '全部验收条件，至少 1 条。'),
         summary: string('背景与使用场景（Markdown），会替换 spec.md 的正文；省略则正文不动。'),
       },
       ['criteria'],
@@ -108,7 +108,7 @@ const tools: AgentTool[] = [
       '（产品项目专用）把选型写入 bom.json，可同时更新 constraints.json。每个器件都必须带 source.url（数据手册、官网或商城链接）；只要缺一个就整批不写，并告诉你缺哪些——去查证或问用户，不要编型号。所有器件都写成 pending：确认由用户完成。用于硬件阶段。',
     parameters: object(
       {
-        items: array(item, `器件，1 到 ${MAX_BOM_ITEMS} 项。`),
+        items: array(item, '全部器件，至少 1 项。'),
         constraints: { ...constraints, description: '引脚、总线与电源约束；给出的部分替换原有的对应部分。' },
       },
       ['items'],
