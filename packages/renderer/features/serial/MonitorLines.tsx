@@ -4,7 +4,7 @@ import { memo, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } fr
 import { useText } from '../../base/i18n/text.ts'
 import { withoutHeaps } from '../../base/kit/withoutHeaps.ts'
 import { simulationStore } from '../simulator/simulationStore.ts'
-import { continues, type HeldLines, holdLines, PAGE_LINES, pageBefore, takeNewLines } from './heldLines.ts'
+import { drawNewer, drawOlder, drawOldest, type HeldLines, holdLines, takeNewLines } from './heldLines.ts'
 import { parseAnsi } from './parseAnsi.ts'
 import { serialMonitorStore } from './serialMonitorStore.ts'
 import { useShownLines, useShowsSimulation } from './useShownLines.ts'
@@ -64,7 +64,8 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
     lastScrollTop.current = scrollTop
     if (scrollHeight - scrollTop - clientHeight < NEAR_END_PX) {
       if (!held || !movesDown) return
-      if (continues(held, live)) setHeld({ ...held, to: held.to + PAGE_LINES })
+      const withNewer = drawNewer(held, live)
+      if (withNewer) setHeld(withNewer)
       else onFollow(true)
       return
     }
@@ -73,7 +74,7 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
     if (scrollTop < NEAR_TOP_PX && drawn.from > drawn.oldest) {
       // At the very top a browser does not keep the lines in place when others are put before them.
       area.current!.scrollTop ||= 1
-      setHeld({ ...drawn, from: pageBefore(drawn, drawn.from) })
+      setHeld(drawOlder(drawn))
     }
   }
 
@@ -83,7 +84,10 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (UPWARD_KEYS.includes(event.key)) leaveEnd()
+    if (event.key === 'Home' && drawn.from > drawn.oldest) {
+      onFollow(false)
+      setHeld(drawOldest(drawn))
+    } else if (UPWARD_KEYS.includes(event.key)) leaveEnd()
     else if (event.key === 'End') onFollow(true)
     else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) {
       event.preventDefault()
@@ -119,7 +123,7 @@ export function MonitorLines({ isFollowing, onFollow }: MonitorLinesProps) {
       onPointerDown={({ button }) => setPressed(button === 0)}
     >
       {lines.length === 0 && <Hint />}
-      {drawn.lines.slice(drawn.from - drawn.oldest).map((line, index) => (
+      {drawn.lines.slice(drawn.from - drawn.oldest, drawn.to - drawn.oldest).map((line, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: with `from` it is the line's number, which never changes
         <Line key={drawn.from + index} line={line} />
       ))}
