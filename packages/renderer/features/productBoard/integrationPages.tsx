@@ -9,8 +9,6 @@ import { joinClasses } from '../../base/kit/joinClasses.ts'
 import { Note } from '../../base/kit/Note.tsx'
 import { Datum, EmptyStage, EvidenceTime, LedgerLine, Verdict } from './boardParts.tsx'
 
-const MATRIX_COLUMNS = 10
-
 export function EvidencePage({ evidence }: Product) {
   const t = useText()
   if (evidence.every(({ invalidates }) => invalidates)) return <EmptyStage stage="integration" />
@@ -46,7 +44,7 @@ function EvidenceLine({ entry, isMuted }: { entry: EvidenceEntry; isMuted: boole
   )
 }
 
-/** Under each criterion a dot for each of the newest entries that say something of one. A build does not. */
+/** Under each criterion a dot for each entry that says something of one. A build does not. */
 export function CoverageMatrix({ spec, evidence }: Product) {
   const t = useText()
   if (spec.criteria.length === 0)
@@ -58,7 +56,7 @@ export function CoverageMatrix({ spec, evidence }: Product) {
       />
     )
   const standing = standingEvidence(evidence)
-  const columns = standing.filter(({ covers = [] }) => covers.length > 0).slice(-MATRIX_COLUMNS)
+  const columns = standing.filter(({ covers = [] }) => covers.length > 0)
   const dots: EvidenceEntry[] = columns.length > 0 ? columns : [{}]
   return (
     <>
