@@ -19,7 +19,6 @@ import { diagramPathOf, onDiagramChanged, readDiagramText } from './diagramFile.
 
 const AUTOSAVE_MS = 500
 const RETRY_AFTER_MS = [1000, 2000, 3000]
-const UNDO_DEPTH = 50
 /** What a project without the file begins with. */
 const BARE_BOARD = JSON.stringify({
   version: 1,
@@ -114,7 +113,7 @@ export class EditorDocument {
   }
 
   pushUndoSnapshot(before: DiagramDoc): void {
-    this.store.setState({ undoStack: [...this.#state.undoStack, before].slice(-UNDO_DEPTH), redoStack: [] })
+    this.store.setState({ undoStack: [...this.#state.undoStack, before], redoStack: [] })
   }
 
   undoEdit(): void {
