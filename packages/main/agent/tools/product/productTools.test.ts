@@ -140,7 +140,7 @@ test('proposals keep what they do not mention', async () => {
 test('a package says what it lacks, goes stale, and drops what the project no longer has', async () => {
   const { call, read, at, workspace, undo } = productWith({
     'firmware/firmware.ino': 'void setup() {}',
-    'firmware/old.h': '',
+    'firmware/src/ui/lcd/touch/basic/icons/small/dark/en/old.h': '',
     'build/firmware.ino.hex': ':00000001FF',
     'design/huge.stl': new Uint8Array(12 * 1024 * 1024),
     'hardware-package/mine.txt': 'kept',
@@ -155,14 +155,21 @@ test('a package says what it lacks, goes stale, and drops what the project no lo
 
   const copy = join(tempFolder(), 'copy')
   fs.cpSync(workspace, copy, { recursive: true })
-  for (const file of ['firmware/old.h', 'design/huge.stl']) fs.utimesSync(join(copy, file), 1, 1)
+  for (const file of ['firmware/src/ui/lcd/touch/basic/icons/small/dark/en/old.h', 'design/huge.stl'])
+    fs.utimesSync(join(copy, file), 1, 1)
   expect(isPackageStale(read('hardware-package/.manifest.json'), computePackageDigest(copy))).toBe(false)
 
-  fs.rmSync(at('firmware/old.h'))
+  fs.rmSync(at('firmware/src/ui/lcd/touch/basic/icons/small/dark/en/old.h'))
   fs.utimesSync(at('firmware/firmware.ino'), new Date(), new Date(Date.now() + 60_000))
   expect(isStale()).toBe(true)
   expect(await call('build_package')).toContain('固件源码比它新')
-  expect(['firmware/old.h', 'artifacts/firmware.ino.hex', 'mine.txt'].filter(packaged)).toEqual(['mine.txt'])
+  expect(
+    [
+      'firmware/src/ui/lcd/touch/basic/icons/small/dark/en/old.h',
+      'artifacts/firmware.ino.hex',
+      'mine.txt',
+    ].filter(packaged),
+  ).toEqual(['mine.txt'])
   expect(isStale()).toBe(false)
   await undo()
   expect(['README.md', '.manifest.json', 'mine.txt'].filter(packaged)).toEqual(['mine.txt'])
