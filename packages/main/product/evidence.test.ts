@@ -56,7 +56,7 @@ test('a run of a new product is recorded once, and again after it was withdrawn'
 })
 
 test('a run that moves another part counts beside the earlier ones; one with a short circuit does not', async () => {
-  const { root, report } = await newProduct()
+  const { root, report, evidence } = await newProduct()
   expect(report({ pinChanges: 0, parts: [], serialBytes: 5 })).toMatchObject({ id: 'ev-0001' })
   expect(report()).toMatchObject({ recorded: true, id: 'ev-0002' })
   expect(report({ pinChanges: 0, serialBytes: 5 })).toMatchObject({ skipped: 'duplicate', id: 'ev-0002' })
@@ -66,6 +66,8 @@ test('a run that moves another part counts beside the earlier ones; one with a s
     { skipped: 'duplicate', id: 'ev-0003' },
     { skipped: 'duplicate', id: 'ev-0003' },
   ])
+  report({ parts: Array.from({ length: 64 }, (_, n) => `led${n}`) })
+  expect(evidence().at(-1)?.claim).toContain(' 64 个已接线元件')
 
   const diagram = JSON.parse(fs.readFileSync(join(root, 'diagram.json'), 'utf8'))
   diagram.connections.push(['uno:5V', 'uno:GND.2', 'red', []])

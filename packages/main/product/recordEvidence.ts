@@ -107,6 +107,7 @@ export function recordSimulationEvidence(root: string, report: SimRunReport): Si
       fingerprint,
       firmware,
       ...run,
+      parts: run.parts?.slice(0, MAX_PARTS),
     })
     return { ok: true, recorded: true, id }
   } catch (error) {
@@ -163,7 +164,7 @@ function measuresOf(report: SimRunReport) {
     simulatedMs: count(report.simulatedMs, DAY_MS) || Math.round(cycles / CYCLES_PER_MS),
     pinChanges: count(report.pinChanges, 1e9),
     serialBytes: count(report.serialBytes, 1e9),
-    parts: ids.length > 0 ? [...new Set(ids)].slice(0, MAX_PARTS) : undefined,
+    parts: ids.length > 0 ? [...new Set(ids)] : undefined,
   }
 }
 
