@@ -8,11 +8,10 @@ import { fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
 import { jsonOf, textOf } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import { splitFlags } from '../arduino/allowedFlags.ts'
+import { WORK_SILENCE_MS } from '../arduino/cli/patience.ts'
 import { runCli } from '../arduino/cli/runCli.ts'
 import { platformFlagsOf } from './platformFlagsOf.ts'
 
-/** A large core with many libraries takes far longer than an Uno, and nobody waits for this run. */
-const TIMEOUT_MS = 60_000
 /** Flags about the build's output and its warnings. */
 const UNWANTED = /^(-c|-o|-w|-MMD|-Werror.*)$/
 
@@ -78,7 +77,7 @@ async function recipeFor(
       ...named,
       sketchDir,
     ],
-    { timeoutMs: TIMEOUT_MS, signal },
+    { silenceMs: WORK_SILENCE_MS, signal },
   )
   const entries = readCompileCommands(jsonOf(file))
   const main = entries.find((entry) => basename(entry.file) === 'includes.ino.cpp')
