@@ -98,7 +98,7 @@ export class McpConnection {
     if ('finishAuth' in this.#transport) await this.#transport.finishAuth(code)
   }
 
-  /** The texts of the answer, and a line that names its pictures and resources; nothing when the time ran out. */
+  /** The texts of the answer, and a line that names its pictures and resources; nothing after `timeout` of silence. */
   async callTool(name: string, args: ToolArgs, timeout: number, signal?: AbortSignal) {
     signal?.throwIfAborted()
     // The library never stops listening to a signal, and would cancel this call long after its end.
@@ -108,6 +108,8 @@ export class McpConnection {
     try {
       const result = await this.#client.callTool({ name, arguments: args }, undefined, {
         timeout,
+        resetTimeoutOnProgress: true,
+        onprogress: () => {}, // without it the server is not asked for any
         signal: call.signal,
       })
       const content = listOf(result.content).map(fieldsOf)

@@ -143,6 +143,15 @@ test('a server that dies with a full pipe ends its calls, and is tried again aft
   await until(() => statusOf('a')?.state === 'connected')
 })
 
+test('a tool works for as long as it tells of its progress', async () => {
+  const { launched } = setUp()
+  await mcpManager.connectAll([launched('a', SERVE)])
+  const { connection } = mcpManager.listServers()[0]!
+  const work = { duration: 3, steps: 10 }
+  const answer = await connection?.callTool('trigger-long-running-operation', work, 1_500)
+  expect(answer).toMatchObject({ isError: false })
+})
+
 test.each([
   ['lines', 'yes'],
   ['one line', 'cat /dev/zero'],
