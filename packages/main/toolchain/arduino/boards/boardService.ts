@@ -7,8 +7,6 @@ import { searchOperands } from '../cli/operands.ts'
 import { runCLIJson } from '../cli/runCli.ts'
 import { readBoardDetails, readBoardNames, readConnectedBoards } from './boardRecords.ts'
 
-const TIMEOUT_MS = 15_000
-
 /** The ports of this machine, each with the board that was recognised on it. */
 export const listBoards = async (): Promise<ConnectedBoard[]> => readConnectedBoards(await ask('list'))
 
@@ -22,9 +20,7 @@ export const listAllBoards = async (search?: string): Promise<BoardName[]> =>
  */
 export const searchBoards = async (query: string): Promise<BoardName[]> => {
   const args = ['board', 'search', ...searchOperands(query)]
-  const found = await searchIndexes(async () =>
-    readBoardNames(await runCLIJson(args, { timeoutMs: TIMEOUT_MS, strict: true })),
-  )
+  const found = await searchIndexes(async () => readBoardNames(await runCLIJson(args, { strict: true })))
   return found.sort((a, b) => boardDistance(query, a) - boardDistance(query, b))
 }
 
@@ -48,4 +44,4 @@ export function missingBoard(
 export const getBoardDetails = async (fqbn: string): Promise<BoardDetails> =>
   readBoardDetails(await ask('details', '-b', fqbn), fqbn)
 
-const ask = (...args: string[]) => runCLIJson(['board', ...args], { timeoutMs: TIMEOUT_MS })
+const ask = (...args: string[]) => runCLIJson(['board', ...args])

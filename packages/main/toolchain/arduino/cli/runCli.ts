@@ -20,8 +20,7 @@ import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { findCLI, getServingDataDir, isStandInServing } from '../../plugins/arduinoLocation.ts'
 import { isDaemonConnected } from '../daemon/ensureArduinoBackend.ts'
 import { whyNoCli } from '../gate.ts'
-
-const JSON_TIMEOUT_MS = 30_000
+import { FIRST_SIGN_MS } from './patience.ts'
 
 const programEnd = new AbortController()
 
@@ -63,7 +62,7 @@ export async function runCli(args: readonly string[], options: CliOptions = {}):
  */
 export async function runCLIJson(
   args: readonly string[],
-  { strict = false, timeoutMs = JSON_TIMEOUT_MS, signal }: { strict?: boolean } & RunOptions = {},
+  { strict = false, timeoutMs = FIRST_SIGN_MS, signal }: { strict?: boolean } & RunOptions = {},
 ): Promise<unknown> {
   const run = await runCli([...args, '--json'], { timeoutMs, signal })
   const document = (run.ok ? parseJson(run.stdout) : null) ?? null

@@ -9,6 +9,7 @@ import { getServingDataDir, isStandInServing } from '../../plugins/arduinoLocati
 import { fetchMissingIndexes, missingIndexes, searchIndexes } from '../boardIndexes.ts'
 import { oneCoreAtATime } from '../cli/oneInstallAtATime.ts'
 import { searchOperands, withVersion } from '../cli/operands.ts'
+import { WORK_SILENCE_MS } from '../cli/patience.ts'
 import { runCLIJson } from '../cli/runCli.ts'
 import { refreshDaemon } from '../daemon/refreshDaemon.ts'
 import { fetchRealCli } from '../fetchRealCli.ts'
@@ -20,7 +21,6 @@ import { lossesByInstall, lossesByRemoval } from './libraryLosses.ts'
 import { findLibraries, installedLibraries, installLibraryWithProgress } from './libraryManager.ts'
 import { uninstallLibrary } from './libraryService.ts'
 
-const DOWNLOAD_TIMEOUT_MS = 600_000
 /** The CLI renews the indexes of platforms by itself after as long. */
 const INDEX_LIFE_MS = 24 * 3_600_000
 
@@ -93,6 +93,6 @@ const platforms = async (...args: string[]) =>
   readPlatforms(await runCLIJson(['core', ...args], { strict: true }))
 
 async function download(...args: string[]): Promise<void> {
-  await runCLIJson(args, { strict: true, timeoutMs: DOWNLOAD_TIMEOUT_MS })
+  await runCLIJson(args, { strict: true, timeoutMs: WORK_SILENCE_MS })
   await refreshDaemon()
 }

@@ -14,8 +14,6 @@ import { readLibraries } from './catalogRecords.ts'
 import { keepingOld } from './keepingOld.ts'
 import { type LibraryChoice, presentLibraries } from './presentLibraries.ts'
 
-const UNINSTALL_TIMEOUT_MS = 60_000
-
 /** Finding nothing is a failure too: a daemon that has no index says just that, where the command line fetches one. */
 export async function searchLibraries(query: string): Promise<LibraryInfo[]> {
   const { client, instance } = await daemon()
@@ -75,7 +73,7 @@ const untilFree = (client: ArduinoCoreClient, instance: Instance) =>
 
 /** By the command line, so it works without the daemon too. */
 export async function uninstallLibrary(name: string): Promise<void> {
-  const options = { strict: true, timeoutMs: UNINSTALL_TIMEOUT_MS }
+  const options = { strict: true, timeoutMs: WORK_SILENCE_MS }
   await keepingOld(
     async () => presentLibraries().filter((library) => library.name === name),
     async () => void (await runCLIJson(['lib', 'uninstall', withVersion(name)], options)),

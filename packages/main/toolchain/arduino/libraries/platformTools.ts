@@ -10,12 +10,10 @@ import { runCLIJson, runCli } from '../cli/runCli.ts'
 import { announcePlatform } from '../daemon/refreshDaemon.ts'
 import { readPlatforms } from './catalogRecords.ts'
 
-const LIST_TIMEOUT_MS = 15_000
 const SHOWN_OUTPUT_CHARS = 800
 
 const CHANGES = {
   install: {
-    limit: { silenceMs: WORK_SILENCE_MS },
     unnamed: 'platform.installWhich',
     changed: 'platform.installed',
     refused: 'platform.notInstalled',
@@ -24,7 +22,6 @@ const CHANGES = {
     broken: 'ai.progress.installFailed',
   },
   uninstall: {
-    limit: { timeoutMs: 120_000 },
     unnamed: 'platform.uninstallWhich',
     changed: 'platform.uninstalled',
     refused: 'platform.notUninstalled',
@@ -36,7 +33,7 @@ const CHANGES = {
 
 export const platformTools = {
   'core.list': async (_args, { signal }) => {
-    const document = await runCLIJson(['core', 'list'], { strict: true, timeoutMs: LIST_TIMEOUT_MS, signal })
+    const document = await runCLIJson(['core', 'list'], { strict: true, signal })
     const lines = readPlatforms(document).map(({ id, name, installed, latest }, i) => {
       const update = installed && latest && installed !== latest ? ` (latest: v${latest})` : ''
       return `${i + 1}. ${name || 'Unknown'} (${id}) v${installed || '?'}${update}`
@@ -50,14 +47,17 @@ export const platformTools = {
 } satisfies Record<string, InternalMethod>
 
 function changePlatform(command: keyof typeof CHANGES): InternalMethod {
-  const { limit, unnamed, changed, refused, running, ended, broken } = CHANGES[command]
+  const { unnamed, changed, refused, running, ended, broken } = CHANGES[command]
   const tool = `${command}_platform`
   return async (args, { signal, build }) => {
     const id = textArg(args.platform || args.id).trim()
     if (!id) return `Error: ${say(unnamed)}`
     const commandLine = ['core', command, withVersion(id)]
     sendToolProgress(build, tool, 'running', say(running, { name: id }))
-    const run = await oneCoreAtATime(() => runCli(commandLine, { ...limit, signal }), signal)
+    const run = await oneCoreAtATime(
+      () => runCli(commandLine, { silenceMs: WORK_SILENCE_MS, signal }),
+      signal,
+    )
     if (run.ok && run.code === 0) await announcePlatform(id)
     sendToolProgress(build, tool, 'done', say(run.ok ? ended : broken))
     if (!run.ok) return `Error: ${run.error}`
