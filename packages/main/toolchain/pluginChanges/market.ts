@@ -4,17 +4,17 @@ import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/js
 import { isPluginId } from '@larkspan/core/plugins/validateManifest.ts'
 import { attempt, errorText, type Result } from '@larkspan/core/result.ts'
 import type { Market, MarketPluginEntry, PluginListItem } from '@larkspan/core/types/plugin-runtime.ts'
+import { SilenceLimit } from '@larkspan/system/SilenceLimit.ts'
 import { makeTempFolder } from '@larkspan/system/tempFolders.ts'
 import { accountBase } from '../../base/accountBase.ts'
 import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
-import { saveVerified } from '../plugins/download.ts'
+import { SILENCE_MS, saveVerified } from '../plugins/download.ts'
 import { discard } from '../plugins/replaceWhole.ts'
 import { installFromZip } from './install.ts'
 import { listAbsentShippedPlugins, reinstallShippedPlugin } from './shippedPlugins.ts'
 
 const LIST_TIMEOUT_MS = 15_000
-const DOWNLOAD_TIMEOUT_MS = 300_000
 
 export const hasMarket = (): boolean => accountBase() !== ''
 
@@ -85,7 +85,8 @@ async function downloadAndInstall(
   const report = (percent = 0) =>
     sendToPage('plugins:installProgress', { pluginId: id, phase: 'download-plugin', name, percent })
   report(0)
-  const response = await fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) })
+  using silence = new SilenceLimit(SILENCE_MS)
+  const response = await fetch(url, { redirect: 'manual', signal: silence.signal })
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(say('market.httpStatus', { status: response.status }))
@@ -93,7 +94,10 @@ async function downloadAndInstall(
   const folder = await makeTempFolder('plugin-download')
   try {
     const zip = join(folder, `${id}.zip`)
-    await saveVerified(response, sha256, zip, report)
+    await saveVerified(response, sha256, zip, (percent) => {
+      silence.hear()
+      report(percent)
+    })
     report(100)
     return await installFromZip(zip, { isFromMarket: true })
   } finally {

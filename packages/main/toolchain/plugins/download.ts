@@ -9,7 +9,7 @@ import { requirePublicAddress } from './requirePublicAddress.ts'
 
 const MAX_REDIRECTS = 5
 /** Without a byte. On a slow line a whole program takes far longer. */
-const SILENCE_MS = 60_000
+export const SILENCE_MS = 60_000
 const REPORT_INTERVAL_MS = 100
 /** Where code-hosting services send a request for a release's file. */
 const RELEASE_FILE_HOSTS = [
