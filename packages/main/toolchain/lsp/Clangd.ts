@@ -1,6 +1,6 @@
 /** One clangd process and the documents that are open in it. */
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { RpcCaller } from '@larkspan/core/async/RpcCaller.ts'
 import type { Diagnostic, RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { endProcessTree } from '@larkspan/system/processTree.ts'
@@ -72,6 +72,11 @@ export class Clangd {
     const rootUri = pathToUri(database.projectDir)
     void this.request('initialize', { processId: process.pid, rootUri, capabilities: CAPABILITIES })
     this.#caller.notify('initialized', {})
+    // clangd 22 reads the listed sources, to which definitions lead, only once a file is open whose command it must look up.
+    const uri = pathToUri(join(database.folder, 'empty.cpp'))
+    this.#caller.notify('textDocument/didOpen', {
+      textDocument: { uri, languageId: 'cpp', version: 0, text: '' },
+    })
   }
 
   get isRunning(): boolean {

@@ -288,6 +288,17 @@ test('definitions lead to other tabs and to the core, but to no other file outsi
   ])
 })
 
+test('a definition is found in a source that has never been opened', async () => {
+  const text = '#include "src/lamp/led.h"\nvoid setup() { led(); }\nvoid loop() {}'
+  const files = { 'src/lamp/led.h': 'void led();', 'src/lamp/led.cpp': '#include "led.h"\nvoid led() {}' }
+  const project = makeProject({ [MAIN]: text, ...files })
+  const editor = await edit(project)
+  editor.open(MAIN, text)
+  await expect
+    .poll(() => editor.ask('definition', MAIN, 1, 16), { timeout: 25_000 })
+    .toMatchObject([{ uri: pathToUri(join(project, 'src/lamp/led.cpp')) }])
+})
+
 test("an outline has its own tab's functions once each, and no prototype counts as a reference", async () => {
   const text = 'void setup() { pump(); }\nvoid loop() {}'
   const project = makeProject({ [MAIN]: text, 'pump.ino': '\n\nvoid pump() {}' })
