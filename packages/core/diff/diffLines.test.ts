@@ -16,3 +16,19 @@ test.each(cases)('%s', (_, before, after, diff) => {
   const lines = diffLines([...before], [...after])
   expect(lines.map((line) => `${line.beforeNo ?? ''}${line.text}${line.afterNo ?? ''}`).join(' ')).toBe(diff)
 })
+
+test.each([2, 9, 200])('as many lines as can be stay in long texts of %i different ones', (kinds) => {
+  let seed = kinds
+  const text = Array.from({ length: 400 }, () => `${(seed = (seed * 48_271) % 2_147_483_647) % kinds}`)
+  const [before, after] = [text.slice(0, 200), text.slice(200)]
+  const inCommon = before.reduce(
+    (above, line) => {
+      const row = [0]
+      for (const [at, other] of after.entries())
+        row.push(line === other ? above[at]! + 1 : Math.max(above[at + 1]!, row[at]!))
+      return row
+    },
+    Array.from({ length: 201 }, () => 0),
+  )
+  expect(diffLines(before, after).filter(({ type }) => type === 'ctx')).toHaveLength(inCommon.at(-1)!)
+})
