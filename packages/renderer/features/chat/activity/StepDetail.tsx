@@ -20,7 +20,10 @@ const LONG_OUTPUT = { chars: 1200, lines: 14 }
 export function StepDetail({ step }: { step: ToolLogEntry }) {
   return (
     <div className="step__detail">
-      {step.diff && <DiffView {...step.diff} path={textArgument(step.args, 'file_path')} maxHeight={280} />}
+      {[step.diff ?? []].flat().map((change, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: its places never change
+        <DiffView key={index} {...change} path={textArgument(step.args, 'file_path')} maxHeight={280} />
+      ))}
       <StepResult step={step} />
       <StepActions step={step} />
     </div>
