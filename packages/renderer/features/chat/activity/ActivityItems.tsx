@@ -12,6 +12,7 @@ import { type ActivityItem, type GroupMember, groupActivity } from './groupActiv
 import { isFailedStep, isLeftUndone } from './stepResult.ts'
 import { ToolStepCard } from './ToolStepCard.tsx'
 
+/** Of a thought that goes on, which is drawn anew with each piece. */
 const MAX_THINKING_CHARS = 20_000
 const NEAR_END_PX = 24
 
@@ -173,7 +174,9 @@ function ThinkingRow({
       </button>
       {isOpen && (
         <div className="activity__thought">
-          {cutTextFromEnd(thought.text, MAX_THINKING_CHARS).split('```').map(drawThoughtPiece)}
+          {(isLive ? cutTextFromEnd(thought.text, MAX_THINKING_CHARS) : thought.text)
+            .split('```')
+            .map(drawThoughtPiece)}
         </div>
       )}
     </>
