@@ -3,6 +3,8 @@ import { type ChangedBlock, changedBlocks } from '@larkspan/core/diff/changedBlo
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
 
 const MAX_REPLACED_SHARE = 0.7
+/** Monaco would make one edit of as many. */
+export const MANY_EDITS = 1000
 
 /** Lines of the new text, from 1. */
 export interface Highlight {
@@ -46,6 +48,16 @@ export function planBufferEdit(before: string, after: string): BlockEdit | 'same
 export function planLineEdits(before: string, after: string): BlockEdit[] {
   const oldLines = splitLines(before)
   return changedBlocks(before, after).map((block) => editBlock(oldLines, block))
+}
+
+/**
+ * Whether new lines stand in so many places that single edits help nobody. In a picture's data, whose lines are often the
+ * same, it would take seconds to find them.
+ */
+export function isMadeAnew(before: string, after: string): boolean {
+  const known = new Set(splitLines(before))
+  const isNew = splitLines(after).map((line) => !known.has(line))
+  return isNew.filter((is, at) => is && !isNew[at - 1]).length >= MANY_EDITS
 }
 
 function editBlock(oldLines: string[], { start, removed, newStart, added }: ChangedBlock): BlockEdit {
