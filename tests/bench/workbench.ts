@@ -1,5 +1,4 @@
 /** How soon the palette answers a key and a large diff is shown, and how the page fares under a terminal that is flooded. */
-import { MAX_DIFF_LINES } from '@larkspan/core/diff/diffLines.ts'
 import { tApp } from '@larkspan/core/i18n/appTexts.ts'
 import { Folder } from '@larkspan/main/git/testing/Folder.ts'
 import type { Page } from 'playwright-core'
@@ -8,7 +7,7 @@ import { type Figure, median } from '../support/figures.ts'
 import { openProject } from '../support/userActions.ts'
 
 const code = (name: string) =>
-  Array.from({ length: MAX_DIFF_LINES }, (_, n) => `int ${n % 2 ? name : 'kept'}${n} = f(${n});`).join('\n')
+  Array.from({ length: 800 }, (_, n) => `int ${n % 2 ? name : 'kept'}${n} = f(${n});`).join('\n')
 
 export async function measure(): Promise<Figure[]> {
   const { page, home, stop } = await startApp()
