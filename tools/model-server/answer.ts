@@ -36,6 +36,7 @@ export function fillAnswer(answer: Answer, request: RequestBody): FullAnswer {
     finish: answer.finish ?? (calls.length > 0 ? 'tool_calls' : 'stop'),
     usage: {
       cached: 0,
+      written: 0,
       ...(answer.usage ?? { input: countPromptTokens(request), output: countTokens([say, think, calls]) }),
     },
     wire,

@@ -104,10 +104,10 @@ function event(type: string, fields: object): Frame {
 
 function envelope({ model, usage }: FullAnswer, outputTokens: number) {
   const counts = {
-    input_tokens: usage.input - usage.cached,
+    input_tokens: usage.input - usage.cached - usage.written,
     output_tokens: outputTokens,
     cache_read_input_tokens: usage.cached,
-    cache_creation_input_tokens: 0,
+    cache_creation_input_tokens: usage.written,
   }
   return { id: 'msg_scripted', type: 'message', role: 'assistant', model, usage: counts }
 }

@@ -20,7 +20,7 @@ export interface Answer {
   calls?: ScriptedCall[]
   /** `tool_calls` when there are calls, else `stop`. Any but these and `length` is sent as it stands. */
   finish?: string
-  /** `input` includes `cached`. Counted from the request and the answer when absent. */
+  /** `input` includes all that has to do with the cache. Counted from the request and the answer when absent. */
   usage?: Usage
   wire?: Wire
 }
@@ -29,6 +29,8 @@ export interface Usage {
   input: number
   output: number
   cached?: number
+  /** Put into the cache by this request. Only Anthropic's protocol tells. */
+  written?: number
 }
 
 export interface ScriptedCall {

@@ -93,7 +93,7 @@ inBothProtocols((play) => {
       ),
       {
         ...together(call('edit_file', { file_path: '/work/e' }), call('todo_write')),
-        usage: { input: BUDGET + 1, cached: 9, output: 1 },
+        usage: { input: BUDGET + 1, cached: 9, written: 9, output: 1 },
       },
       { say: SUMMARY },
     ]

@@ -79,8 +79,9 @@ export function recordReply(run: Run, reply: AIToolChatResponse): void {
     `[Agent] Turn ${run.turn}: ${content?.length ?? 0} chars, ${toolCalls?.length ?? 0} calls, ${end}`,
   )
   if (!usage) return
-  const { promptTokens, completionTokens, cacheReadTokens, cacheReadInPromptTokens } = usage
-  const allTokens = promptTokens + (cacheReadInPromptTokens ? 0 : cacheReadTokens)
+  const { promptTokens, completionTokens, cacheReadTokens, cacheCreationTokens, cacheReadInPromptTokens } =
+    usage
+  const allTokens = promptTokens + (cacheReadInPromptTokens ? 0 : cacheReadTokens + cacheCreationTokens)
   run.tracker.recordUsage({
     // The same conversation comes with every call, also where the service says nothing of a cache.
     inputTokens: Math.min(allTokens - cacheReadTokens, allTokens - run.lastActualTokens),
