@@ -165,10 +165,10 @@ function modelCalls(
     thinkingLevel: effectiveThinkingLevel(sessionId, model.type, model.label, lastUserContent(turn.messages)),
     isCancelled: () => signal.aborted,
   }
-  // Of a sub-agent's calls, and of a summary, the user hears only what they cost.
+  // Of a sub-agent's calls, and of a summary, the user hears only what they cost, and a schedule that they go on.
   const quiet: QuietCall = {
     ...common,
-    onChunk: ({ credits }) => credits && turn.onChunk({ content: '', done: false, credits }),
+    onChunk: ({ credits }) => turn.onChunk({ content: '', done: false, credits }),
   }
   return {
     quiet,

@@ -8,7 +8,7 @@ import { type ChatMessage, RETOLD_CALL_PREFIX } from '@larkspan/core/types/chat.
 import type { PluginTool } from '@larkspan/core/types/plugin.ts'
 import { FileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
 import type { RunEvent } from '@larkspan/engine/run/AgentRunnerOptions.ts'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { getCurrentProvider } from '../../agent/models/currentProvider.ts'
 import { ownKeyModel } from '../../agent/models/TurnModel.ts'
 import { toDisplayMessages } from '../../agent/sessions/toDisplayMessages.ts'
@@ -108,8 +108,11 @@ test.each([
 ])('a chat that comes to a model with a smaller window %s', async (_what, isStopped, count) => {
   const { workspace } = pageAt()
   const stop = new AbortController()
+  const onChunk = vi.fn()
+  let heard = 0
   const { url, requests } = await ownModel(() => {
     if (isStopped) stop.abort()
+    heard = onChunk.mock.calls.length
     return { say: 'Pin 7.' }
   })
   await ask('ai:setProvider', { type: 'openai', apiKey: API_KEY, baseURL: url, model: 'small' })
@@ -118,9 +121,11 @@ test.each([
     content: `No. ${index} of ${count} ${'灯'.repeat(1000)}`,
   }))
   const toolPolicy = { choose: () => [], gate: (execute: ExecuteTool) => execute }
-  const turn = turnIn(workspace, { messages: [...messages, ASKED], signal: stop.signal, toolPolicy })
+  const turn = turnIn(workspace, { messages: [...messages, ASKED], signal: stop.signal, toolPolicy, onChunk })
   await runTurn(turn)
   expect(requests).toHaveLength(count)
+  // A scheduled run of which nothing is heard for ten minutes counts as stalled.
+  expect(heard > 0).toBe(!isStopped)
   expect(JSON.stringify(requests[0]?.body.messages)).toContain(`No. 0 of ${count} 灯`)
 })
 
