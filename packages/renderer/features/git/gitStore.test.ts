@@ -123,6 +123,20 @@ test('a generated commit message replaces the one before, and leaves what the us
   expect(state().commitMessage).toBe('Blink 5\n\n灯')
 })
 
+test('a commit message that comes after the commit is not offered for the next one', async () => {
+  accessStore.setState({ builtInModels: [{ id: 'm', provider: 'p', model: 'm', label: 'M' }] })
+  preferences.setState({ activeModelId: 'm' })
+  const answer = held('git:commitMessage:generate')
+  fakeCore.answer('git:commit', () => ({ ok: true }))
+  const asked = generateCommitMessage()
+  gitStore.setState({ commitMessage: 'My own words' })
+  await commit()
+  expect(state()).toMatchObject({ commitMessage: '', genBusy: false })
+  answer({ ok: true, message: 'About what is committed' })
+  await asked
+  expect(state().commitMessage).toBe('')
+})
+
 test('a commit message waits for its project, through a crash too, until it is committed', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

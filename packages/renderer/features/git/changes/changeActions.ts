@@ -8,9 +8,12 @@ import { untilWordIsWritten } from '../../../base/kit/typingPause.ts'
 import { readLastChanges } from '../../chat/turn/lastChanges.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { resolveCommitModel } from '../../modelAccess/resolveCommitModel.ts'
-import { answerOf, gitStore, type Update, whileInThisFolder } from '../gitStore.ts'
+import { answerOf, gitStore, newestOnly, type Update, whileInThisFolder } from '../gitStore.ts'
 import { forgetCommitted } from '../keepWritten.ts'
 import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
+
+/** A model may take minutes, and its user commits in their own words meanwhile. Then nobody waits for it. */
+const awaitMessage = newestOnly()
 
 /** `work` answers why it has failed, if it has. */
 export async function changeRepo(work: (update: Update) => Promise<string | undefined>): Promise<void> {
@@ -64,8 +67,9 @@ export async function commit(): Promise<void> {
     if (!answer.ok) return answer.error
     // While the hooks ran, the user may have begun the next message, or opened another project.
     const now = gitStore.getState()
+    const isSaid = now.commitMessage === commitMessage && { commitMessage: '', remoteNotice: null }
     if (now.queryDir !== queryDir) await forgetCommitted(queryDir, commitMessage)
-    else if (now.commitMessage === commitMessage) gitStore.setState({ commitMessage: '', remoteNotice: null })
+    else awaitMessage()({ genBusy: false, ...isSaid })
   })
   await refreshRemote()
 }
@@ -73,7 +77,7 @@ export async function commit(): Promise<void> {
 export async function generateCommitMessage(): Promise<void> {
   const { repo, genBusy } = gitStore.getState()
   if (!repo || genBusy) return
-  const update = whileInThisFolder()
+  const update = awaitMessage()
   update({ genBusy: true, remoteNotice: null })
   const model = await resolveCommitModel()
   const answer = model.ok ? await answerOf(bridge.git.generateCommitMessage(repo.repoRoot, model.ref)) : model
