@@ -92,7 +92,11 @@ test('a compaction keeps what was said since its preview, and never lands in ano
     foldedCount: 2,
   }))
   await talk('a', 'b')
+  preferences.setState(({ customModels }) => ({
+    customModels: customModels.map((model) => ({ ...model, model: 'chosen since' })),
+  }))
   await previewCompaction()
+  expect(sent('ai:setProvider').at(-1)).toMatchObject({ model: 'chosen since' })
   void previewCompaction(8)
   const shown = () => compactionStore.getState().compaction
   expect(shown()).toMatchObject({ isLoading: true, keepTurns: 3, preview: { foldedCount: 2 } })

@@ -7,8 +7,8 @@ import { activeModel, connectionOf, isCustomModel } from './models.ts'
 import { accountObstacle } from './requireModel.ts'
 
 /**
- * The chat's model, for a commit message, a merge or a repair. One on the user's own key becomes the core's provider
- * instead.
+ * The chat's model, for a commit message, a merge, a repair or a summary. One on the user's own key becomes the core's
+ * provider instead.
  */
 export async function resolveCommitModel(): Promise<Result<{ ref?: ModelRef }>> {
   const chosen = activeModel()

@@ -5,7 +5,7 @@ import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { makeStore } from '../../../base/kit/makeStore.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
-import { activeModel, isCustomModel } from '../../modelAccess/models.ts'
+import { resolveCommitModel } from '../../modelAccess/resolveCommitModel.ts'
 import { aiStore, planOf } from '../aiStore.ts'
 import { autoSaveSession } from '../autoSaveSession.ts'
 import { newMessageId } from '../ids.ts'
@@ -36,9 +36,8 @@ export async function previewCompaction(keepTurns = FIRST_KEEP_TURNS): Promise<v
     isLoading: true,
   }
   compactionStore.setState({ compaction: waiting })
-  const model = activeModel()
-  const hosted = model && !isCustomModel(model) ? model : undefined
-  const outcome = await bridge.ai.compactPreview(chat, keepTurns, hosted).then(
+  const model = await resolveCommitModel()
+  const outcome = await bridge.ai.compactPreview(chat, keepTurns, model.ok ? model.ref : undefined).then(
     (preview) => ({ preview }),
     (error) => ({ error: errorText(error) }),
   )
