@@ -88,9 +88,10 @@ async function read(args: ToolArgs, run: ToolRun): Promise<ToolCallResult> {
   const shown = limit ? lines.slice(offset - 1, offset - 1 + limit) : lines
   const fitting = countFitting(shown)
   const end = lines.findLastIndex((line) => line.trim()) + 1
-  const knewEnd = knowsEnd(run, text)
-  noteKnown(path, text, run, knewEnd || offset - 1 + fitting >= end)
-  const onCut = knewEnd ? undefined : () => noteKnown(path, text, run, false)
+  const [knewEnd, showsEnd] = [knowsEnd(run, text), offset - 1 + fitting >= end]
+  noteKnown(path, text, run, knewEnd || showsEnd)
+  // Another page of the same reply may have shown it.
+  const onCut = showsEnd && !knewEnd ? () => noteKnown(path, text, run, false) : undefined
   return answer(
     pageOf(shown, fitting, offset, lines.length),
     shown.length,
