@@ -165,6 +165,8 @@ describe('search_files', () => {
     const { call } = toolsAt({ a: `// ${'word '.repeat(20)}\nint a;` })
     expect(await call('search_files', { pattern: '(\\w+\\s?)*;$' })).toBe('a:2: int a;')
     expect(await call('search_files', { pattern: '(\\w+\\s?)*(?=;)' })).toMatch(/^Error: /)
+    const { call: callThere } = toolsAt({ a: 'int a', 'min.js': 'f(a);'.repeat(40_000) })
+    expect(await callThere('search_files', { pattern: '(?!x)\\w+.* a' })).toBe('a:1: int a')
   })
 })
 

@@ -3,6 +3,8 @@ import type { SearchRequest } from './protocol.ts'
 
 const SYNTAX = /[\\^$.*+?()[{|]/g
 const LOOK_AROUND = /\(\?<?[=!]/
+/** The built-in engine may take time that grows with the square of a text. */
+const PIECES = /.{1,1000}/gs
 
 export const linesOf = (text: string): string[] => text.split(/\r?\n/)
 
@@ -28,8 +30,12 @@ export async function lineFinder({
 
   // One try on a whole text spares cutting most texts into lines. A look-around would see into the next line.
   const triesWholeTexts = !isCareful && !LOOK_AROUND.test(pattern)
+  const takesPieces = isCareful && expression instanceof RegExp
+  const fitsLine = (line: string) => (takesPieces ? (line.match(PIECES) ?? ['']).some(fits) : fits(line))
   return (text) =>
-    triesWholeTexts && !fits(text) ? [] : linesOf(text).flatMap((line, index) => (fits(line) ? index : []))
+    triesWholeTexts && !fits(text)
+      ? []
+      : linesOf(text).flatMap((line, index) => (fitsLine(line) ? index : []))
 }
 
 /** The linear engine knows no look-around and no back-reference; such a pattern stays with the built-in one. */
