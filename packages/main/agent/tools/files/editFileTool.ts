@@ -14,7 +14,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { changeFile, readPriorFile, untilUndisturbed } from './changeFile.ts'
-import { refuseOutdated } from './knownTexts.ts'
+import { noteKnown, refuseOutdated } from './knownTexts.ts'
 import { notesOnFile } from './notesOnFile.ts'
 import { suggestPath } from './suggestPath.ts'
 
@@ -57,6 +57,10 @@ export const editFileTool: AgentTool = {
       const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
       if (typeof edited !== 'string') return edited
       changeFile(prior, edited, run, event)
+      const [first, last] = [Number(args.startLine), Number(args.endLine)]
+      // The text is all the agent's own, though it may never have seen the end of the one before.
+      if (edits.length === 0 && first === 1 && last === prior.text.split('\n').length)
+        noteKnown(path, edited, run)
       return say('editFile.done', { path, ...changeBetween(prior.text, edited) }) + notesOnFile(path, run)
     })
   },
