@@ -31,7 +31,9 @@ test.each(['openai', 'claude'])('the program repairs a failing test over %s', as
 
   expect(readFileSync(join(folder, 'add.mjs'), 'utf8')).toBe('export const add = (a, b) => a + b')
   expect(stdout.split(ANSWER)).toHaveLength(2)
-  const requests = server.requests.map(({ body }) => body.messages)
+  // The mark up to which the service caches moves along.
+  const withoutMark = (key: string, value: unknown) => (key === 'cache_control' ? undefined : value)
+  const requests = server.requests.map(({ body }) => JSON.parse(JSON.stringify(body.messages, withoutMark)))
   expect(requests).toHaveLength(5)
   for (const [index, earlier] of requests.slice(0, -1).entries())
     expect(requests[index + 1]?.slice(0, earlier.length)).toEqual(earlier)
