@@ -29,19 +29,24 @@ test('of a long output both ends are kept, in whole characters, and cannot close
   expect(wrapCommandOutput('make', result).split('</task-command-output>')).toHaveLength(2)
 })
 
-test('a command goes on while it prints, until a stop or its silence', async () => {
+test('a command goes on while it prints, until a stop, its silence or the end of its time', async () => {
   const cwd = tempFolder()
   const stop = new AbortController()
   let pieces = 0
   const onOutput = () => ++pieces === 99 && stop.abort()
-  const [stopped, silent] = await Promise.all([
+  const [stopped, late, silent] = await Promise.all([
     runTaskCommand('yes', { cwd, signal: stop.signal, onOutput }),
+    runTaskCommand('yes', { cwd, maxMs: 1000 }),
     runTaskCommand('for n in 1 2 3 4 5 6; do sleep 0.4; echo $n; done; sleep 600', {
       cwd,
       maxSilenceMs: 2000,
     }),
   ])
-  expect([stopped.error, silent.error]).toEqual(['命令已被取消', '命令 2s 没有输出，已被终止'])
+  expect([stopped.error, late.error, silent.error]).toEqual([
+    '命令已被取消',
+    '命令超时（>1s）已被终止',
+    '命令 2s 没有输出，已被终止',
+  ])
   expect(stopped.output.length).toBeLessThan(66_000)
   expect(silent.output).toContain('6')
 })

@@ -24,6 +24,8 @@ export interface TaskCommandResult {
 interface CommandOptions {
   cwd: string
   signal?: AbortSignal
+  /** Also for one that prints without end, as a serial monitor does. */
+  maxMs?: number
   /** A server, say, has told all that it will tell. */
   maxSilenceMs?: number
   onOutput?(): void
@@ -60,15 +62,20 @@ export function validateCommandForTask(
 /** Never rejects. However it ends, all that it has started ends with it. */
 export async function runTaskCommand(
   command: string,
-  { cwd, signal, maxSilenceMs = MAX_SILENCE_MS, onOutput }: CommandOptions,
+  { cwd, signal, maxMs = Infinity, maxSilenceMs = MAX_SILENCE_MS, onOutput }: CommandOptions,
 ): Promise<TaskCommandResult> {
-  const silence = new AbortController()
-  const timer = setTimeout(() => silence.abort(), maxSilenceMs)
-  const stop = anySignal(silence.signal, signal)
+  const limit = new AbortController()
+  const startedAt = Date.now()
+  const timer = setTimeout(
+    () => limit.abort(`命令 ${Math.round(maxSilenceMs / 1000)}s 没有输出，已被终止`),
+    maxSilenceMs,
+  )
+  const stop = anySignal(limit.signal, signal)
   const [stdout, stderr] = [new OutputEnds(), new OutputEnds()]
   const collect = (ends: OutputEnds) => (chunk: Buffer) => {
     ends.add(chunk)
     timer.refresh()
+    if (Date.now() - startedAt >= maxMs) limit.abort(`命令超时（>${Math.round(maxMs / 1000)}s）已被终止`)
     onOutput?.()
   }
   let shell: Shell | undefined
@@ -81,9 +88,7 @@ export async function runTaskCommand(
     const error = exitCode === 0 ? null : `命令以非零退出码结束（exit ${exitCode ?? '?'}）`
     return { started: true, exitCode, output: stdout.followedBy(stderr), error }
   } catch (cause) {
-    const stopped = silence.signal.aborted
-      ? `命令 ${Math.round(maxSilenceMs / 1000)}s 没有输出，已被终止`
-      : '命令已被取消'
+    const stopped: string = limit.signal.reason ?? '命令已被取消'
     const error = stop.aborted ? stopped : `命令启动失败：${errorText(cause)}`
     return { started: false, exitCode: null, output: stdout.followedBy(stderr), error }
   } finally {

@@ -32,6 +32,8 @@ import { RunMeter } from './RunMeter.ts'
 import { runNotes } from './runNotes.ts'
 
 const MAX_TURNS = 200
+/** Beyond it, a command leaves the agent half of the run's time. */
+const MIN_COMMAND_MS = 5 * 60_000
 
 type Run = RunRequest & { model: TurnModel; meter: RunMeter }
 
@@ -94,10 +96,14 @@ async function runInCopy(run: Run, leftovers: AsyncDisposableStack): Promise<Hea
 }
 
 /** Answers what the model is told of it. */
-async function runCommand(cwd: string, { task: { command }, signal, meter }: Run): Promise<string> {
+async function runCommand(
+  cwd: string,
+  { task: { command, maxWallMsPerRun }, signal, meter }: Run,
+): Promise<string> {
   if (!command) return ''
   meter.beat()
-  const ran = await runTaskCommand(command, { cwd, signal, onOutput: () => meter.spend() })
+  const maxMs = Math.max(MIN_COMMAND_MS, maxWallMsPerRun / 2)
+  const ran = await runTaskCommand(command, { cwd, signal, maxMs, onOutput: () => meter.spend() })
   log(`先跑命令（exit=${ran.exitCode ?? 'spawn-failed'}）：${command.slice(0, 120)}`)
   return wrapCommandOutput(command, ran)
 }
