@@ -49,9 +49,11 @@ export async function runChatTurn(
   await unlessAborted(untilFilesStand, signal).catch(() => {})
   if (signal.aborted) return stoppedRun()
   const { sessionId, activeFile, productStage, fqbn = '', port = '' } = request
-  const messages = takeUpPlan(request.messages, sessionId)
   const { userMessageId, replyId, seenFiles = {} } = request.turnMeta ?? {}
   const scope = { ...placeOf(request.projectPath), fqbn, port }
+  // For another project the plan was not approved.
+  const isSamePlace = latestScope?.projectPath === scope.projectPath
+  const messages = isSamePlace ? takeUpPlan(request.messages, sessionId) : request.messages
   latestScope = scope
 
   const knownTexts = sessionId ? readKnownTexts(sessionId) : undefined

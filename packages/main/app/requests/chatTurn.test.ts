@@ -232,15 +232,16 @@ test('a plan can be read and edited, ignores an old card, and is carried out onc
   expect(await ask('ai:planArtifactRead', { sessionId })).toMatchObject({ content: plan })
 })
 
-test.each<[words: string, goesOn?: true]>([
-  ['Go on with it, by the button', true],
-  ['Continue.'],
-  ['请继续'],
-  ['wrap up'],
+test.each<[words: string, then: string, folder: string, goesOn?: true]>([
+  ['Go on with it, by the button', 'Use pin 14', 'Blink', true],
+  ['Continue.', 'Go ahead', 'Blink'],
+  ['请继续', 'Continue', 'Other'],
+  ['wrap up', 'Continue with pin 14', 'Blink'],
 ])(
-  'work that broke off goes on with "%s" under its approved plan; what is asked for next needs its own',
-  async (content, goesOn) => {
-    const { send, request, next, read, sent } = chat()
+  'work that broke off goes on with "%s" under its approved plan; "%s" in %s needs its own',
+  async (content, then, folder, goesOn) => {
+    const { send, request, next, read, sent, at } = chat()
+    mkdirSync(at('Other'))
     await ask('ai:setAgentMode', 'plan')
     const plan = call('submit_plan', { plan: '1. Change the pin' })
     await ownModel(thenSay([plan, { status: 402, error: 'No credits' }, ...EDIT], '1. Changed the pin'))
@@ -258,7 +259,7 @@ test.each<[words: string, goesOn?: true]>([
       1,
     ])
 
-    const other = send('Use pin 14')
+    const other = ask('ai:agent', { ...request(then), projectPath: at(folder) })
     const { decisionId: second } = await next('ai:plan', 1)
     await ask('ai:planDecision', { decisionId: second, action: 'reject' })
     expect(await other).toMatchObject({ outcome: 'stopped' })
