@@ -4,6 +4,7 @@ import { Button } from '../../../base/kit/Button.tsx'
 import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
 import { Row } from '../../../base/kit/Row.tsx'
+import { RowsOnApproach } from '../../../base/kit/RowsOnApproach.tsx'
 import { gitStore } from '../gitStore.ts'
 import { appendFixesLine } from './appendFixesLine.ts'
 import { RemoteField } from './RemoteForm.tsx'
@@ -67,16 +68,18 @@ function IssuePicker({ onPick }: { onPick(issue: HostingIssue): void }) {
       {issues.length > 0 && <Note>{t('git.remote.issues.hint')}</Note>}
       <Note tone="warning">{error}</Note>
       <div className="remote-form__issues">
-        {issues.map((issue) => (
-          <Row
-            key={issue.number}
-            title={issue.url}
-            icon={<span className="ui-tone--muted">#{issue.number}</span>}
-            onClick={() => onPick(issue)}
-          >
-            {issue.title}
-          </Row>
-        ))}
+        <RowsOnApproach items={issues} rowHeight={24} scroller=".remote-form__issues">
+          {(issue) => (
+            <Row
+              key={issue.number}
+              title={issue.url}
+              icon={<span className="ui-tone--muted">#{issue.number}</span>}
+              onClick={() => onPick(issue)}
+            >
+              {issue.title}
+            </Row>
+          )}
+        </RowsOnApproach>
       </div>
     </div>
   )
