@@ -66,7 +66,10 @@ export function failureLine({ code, stdout, stderr }: Output, fallback = `exit $
   const [errors, others] = [tellingLines(stderr), tellingLines(stdout)]
   const lines = [...errors, ...others]
   const reason = lines.findIndex((line) => STATES_A_REASON.test(line))
-  if (reason < 0) return (errors.length > 0 ? [...others, ...errors].join('\n') : others.at(-1)) ?? fallback
+  if (reason < 0) {
+    const said = errors.length > 0 ? [...others, ...errors].join('\n') : others.at(-1)
+    return said ?? linesOf(stderr).find((line) => line.startsWith('fatal:')) ?? fallback
+  }
   if (/^remote:/.test(lines[reason]!)) return lines.filter((line) => /^remote:/.test(line)).join('\n')
   return lines
     .slice(reason, reason + 2)

@@ -311,12 +311,14 @@ test.each([
     'a key that is refused',
     "Warning: Permanently added 'x' to the list.\ngit@x: Permission denied (publickey).",
   ],
+  ['an ssh that tells it in a window of its own', ''],
 ])('the reason for %s is shown', async (_, printed) => {
   const { root, project, home } = freshProject({ a: '1' })
   project.init().commit().git('remote', 'add', 'origin', 'git@x:team/app.git')
   home.write({ ssh: `#!/bin/sh\necho "${printed}" >&2\nexit 255` })
   vi.stubEnv('GIT_SSH_COMMAND', home.path('ssh'))
-  expect(await git.push(root)).toMatchObject({ ok: false, error: printed.split('\n').at(-1) })
+  const reason = printed.split('\n').at(-1) || 'fatal: Could not read from remote repository.'
+  expect(await git.push(root)).toMatchObject({ ok: false, error: reason })
 })
 
 test('all that a hook says is shown when it refuses a commit or a push, also on the server', async () => {
