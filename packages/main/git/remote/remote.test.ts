@@ -142,7 +142,7 @@ test.each([
     colleague.git('push', '--force', bare, 'main')
 
     const question = await git.pullRebase(clone.root)
-    expect(question).toMatchObject({ ok: false, error: expect.stringMatching(/\n\w+ pushed \(.+\)\n/) })
+    expect(question).toMatchObject({ ok: false, error: expect.stringMatching(/\n\w+ pushed \(.+\)$/) })
     expect(clone.git('log', '--format=%s')).toBe('own\npushed\nWork')
     commit(colleague, 'later')
     colleague.git('push', bare, 'main')
