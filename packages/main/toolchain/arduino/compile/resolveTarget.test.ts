@@ -1,8 +1,17 @@
 import { join } from 'node:path'
 import { tempFolder } from '@larkspan/system/testing/tempFolder.ts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { grpcConnection } from '../../backends/grpcConnection.ts'
 import { storeBoardOption } from './boardOptions.ts'
-import { nameOfBuild, resolveFQBN, resolveProjectDir, withBoardOptions } from './resolveTarget.ts'
+import {
+  nameOfBuild,
+  prepareBoard,
+  resolveFQBN,
+  resolveProjectDir,
+  withBoardOptions,
+} from './resolveTarget.ts'
+
+vi.mock('../boards/boardService.ts', () => ({ searchBoards: () => new Promise(() => {}) }))
 
 test('only the user may build a folder outside the workspace', () => {
   const [workspacePath, outside] = [tempFolder({ 'Open/': '', 'Other/': '' }), tempFolder()]
@@ -35,6 +44,15 @@ test('a build of the agent is marked with the project that it builds', () => {
 test("without a daemon, a common board's name still gives its id", async () => {
   const names = [' ARDUINO Mega ADK ', 'x:y:z', 'Arduino Pro Mini']
   expect(await Promise.all(names.map(resolveFQBN))).toEqual(['arduino:avr:megaADK', 'x:y:z', undefined])
+})
+
+test('a cancel does not wait for a board to be found by its name', async () => {
+  const connection = vi.spyOn(grpcConnection, 'isConnected').mockReturnValue(true)
+  onTestFinished(() => connection.mockRestore())
+  const stop = new AbortController()
+  const board = prepareBoard('Uno of Mine', { output() {}, progress() {} }, stop.signal)
+  stop.abort()
+  await expect(board).rejects.toBe(stop.signal.reason)
 })
 
 test('a sketch within a project is built with its own options, else with those of the project', () => {

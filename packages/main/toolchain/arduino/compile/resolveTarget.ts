@@ -7,6 +7,7 @@ import { findProjectRoot } from '@larkspan/engine/sketch/sketchPaths.ts'
 import { isFolder } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
+import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { sendToPage } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
 import { type ToolArgs, type ToolContext, textArg } from '../../../base/tools/toolContext.ts'
@@ -74,9 +75,10 @@ export async function prepareBoard(
     const installed = await ensurePlatformForFQBN(id, show, signal)
     if (!installed.ok) throw new MissingBoard(say('build.coreMissing', { reason: installed.error }))
   }
-  const platformId = board.includes(':') ? undefined : (await findByName(board))?.platformId
+  const known = board.includes(':') ? undefined : await unlessAborted(findByName(board), signal)
+  const platformId = known?.platformId
   if (platformId) await install(`${platformId}:`)
-  const fqbn = await resolveFQBN(board)
+  const fqbn = await unlessAborted(resolveFQBN(board), signal)
   if (!fqbn) return undefined
   await install(fqbn)
   if (fqbn !== board) sendToPage('board:identified', { name: board, fqbn })
