@@ -3,8 +3,8 @@ import { say } from '../../base/say.ts'
 
 const CONTEXT_BEFORE = 3
 const CONTEXT_AFTER = 3
-/** Of lines, in one match and in a report. */
-const [MAX_RUN, MAX_TOLD] = [100, 1000]
+/** Of lines, in one match. */
+const MAX_RUN = 100
 
 /** The first that matches a line names it. */
 const SIGNATURES = [
@@ -50,8 +50,8 @@ export function analyzeCrash(lines: string[]): CrashMatch[] {
 }
 
 /** A board may have crashed all night: the newest are told, and their numbers tell how many there were before. */
-export function crashReport(heading: string, matches: CrashMatch[]): string {
-  let room = MAX_TOLD
+export function crashReport(heading: string, matches: CrashMatch[], maxLines = 1000): string {
+  let room = maxLines
   const earlier = matches.findLastIndex(({ context }) => (room -= context.length) < 0) + 1
   const blocks = matches
     .slice(earlier)

@@ -11,6 +11,9 @@ import {
 import { analyzeCrash, crashReport } from './analyzeCrash.ts'
 import { type LogExcerpt, type SerialLogReply, serialLogService } from './SerialLogService.ts'
 
+/** Some fifty reports: a board that restarts without end would fill a small model's window. */
+const MAX_CRASH_LINES = 400
+
 const noPort = () => `Error: ${say('serialLog.noPort')}`
 
 export const serialLogTools = {
@@ -70,7 +73,7 @@ export const serialLogTools = {
     const report =
       matches.length === 0
         ? say('serialLog.noCrash', { port, crashNone: say('crash.none') })
-        : crashReport(say('serialLog.crashes', { port, count: matches.length }), matches)
+        : crashReport(say('serialLog.crashes', { port, count: matches.length }), matches, MAX_CRASH_LINES)
     return asOfNow(port, report, serialLogService.whatIsGone(port))
   },
 } satisfies Record<string, InternalMethod>
