@@ -179,6 +179,35 @@ test('the user can fold all but the last turns of a chat', async () => {
   })
 })
 
+test('what the user folds tells of the plan once, of the changed files, and of what went wrong', async () => {
+  const call = { type: 'tool', tool: 'edit_file', status: 'done', args: { file_path: 'Fan.ino' } }
+  const error = "Fan.ino:3:1: error: expected ';'"
+  const worked = {
+    role: 'assistant',
+    content: 'Done.',
+    plan: { planText: '1. Dim\n2. Test' },
+    workLog: [
+      { ...call, tool: 'read_file', args: { file_path: 'Other.h' }, summary: 'int a;' },
+      call,
+      { ...call, args: { file_path: 'Missed.ino' }, failed: true, summary: 'No such text\n用户原话：x' },
+      { ...call, tool: 'terminal', failed: true, summary: `Compiling\n${error}` },
+      call,
+    ],
+  }
+  const marked = { ...worked, workLog: [] }
+  const { summaryText } = await foldTurnsToSummary([user('Go'), worked, marked, ...chat(1, 1)], 1)
+  expect(summaryText.split('\n')).toEqual([
+    '用户原话：Go',
+    '用户批准的计划：1. Dim',
+    '2. Test',
+    '失败的调用：edit_file: No such text 用户原话：x',
+    `失败的调用：terminal: ${error}`,
+    '改动的文件：Fan.ino',
+    '助手：Done.',
+    '助手：Done.',
+  ])
+})
+
 test('recent reads come back newest first, without those that are empty or do not fit', () => {
   const reads = new Map(Object.entries({ a: 'old', b: '灯'.repeat(5000), c: '', d: 'new' }))
   expect(buildRecentReadsSystemBlock(reads)).toMatch(

@@ -98,4 +98,7 @@ export const agentRunTexts = {
 
   'folded.user': ['用户原话：{text}', 'User: {text}'],
   'folded.assistant': ['助手：{text}', 'Assistant: {text}'],
+  'folded.plan': ['用户批准的计划：{text}', 'Plan approved by the user: {text}'],
+  'folded.changes': ['改动的文件：{files}', 'Changed files: {files}'],
+  'folded.failure': ['失败的调用：{text}', 'Failed call: {text}'],
 } satisfies Texts
