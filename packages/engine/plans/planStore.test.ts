@@ -62,7 +62,7 @@ test('a plan whose open steps the user gives up is completed', () => {
 test('steps can be marked only in a plan that has them', () => {
   expect(mark('a', 'completed')).toEqual({ ok: false, error: '无已批准计划' })
   planStore.upsertPlan(SESSION, buildAdhocPlan(SESSION, [{ id: 'a' }, { title: 'second', status: 'done?' }]))
-  expect(mark('', 'completed')).toEqual({ ok: false, error: '步骤 id 无效：(空)' })
+  expect(mark('', 'completed')).toEqual({ ok: false, error: '步骤 id 无效：(空)（现有步骤：a, s2）' })
   expect(mark('a', 'completed')).toMatchObject({
     plan: { status: 'approved', steps: [{ title: 'a' }, { id: 's2', status: 'pending' }] },
   })

@@ -6,7 +6,6 @@ import type { AgentPlan, PlanPayload, PlanProgress, PlanStep, StepUpdate } from 
 import { buildProposedPlan, buildSavedPlan, MAX_PLAN_TEXT, openStepsOf, progressOf } from './buildPlan.ts'
 import { derivePlanTitle } from './planText.ts'
 
-const MAX_NAMED_IDS = 5
 const STEP_MARKS = { completed: '[x]', in_progress: '[~]', pending: '[ ]', skipped: '[ ]' }
 
 export class PlanStore {
@@ -95,8 +94,9 @@ export class PlanStore {
       if (step) marked.add(Object.assign(step, { status }, activeForm && { activeForm }))
     }
     if (marked.size === 0) {
-      const ids = updates.slice(0, MAX_NAMED_IDS).map(({ id }) => id || agentText('plan.emptyId'))
-      return { ok: false, error: agentText('plan.unknownSteps', { ids: ids.join(', ') }) }
+      const ids = updates.map(({ id }) => id || agentText('plan.emptyId')).join(', ')
+      const known = plan.steps.map(({ id }) => id).join(', ')
+      return { ok: false, error: agentText('plan.unknownSteps', { ids, known }) }
     }
 
     this.#leftOpen.delete(plan)

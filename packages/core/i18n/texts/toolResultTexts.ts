@@ -89,7 +89,10 @@ export const toolResultTexts = {
   ],
 
   'plan.none': ['无已批准计划', 'There is no approved plan'],
-  'plan.unknownSteps': ['步骤 id 无效：{ids}', 'Unknown step ids: {ids}'],
+  'plan.unknownSteps': [
+    '步骤 id 无效：{ids}（现有步骤：{known}）',
+    'Unknown step ids: {ids}. The steps are {known}.',
+  ],
   'plan.emptyId': ['(空)', '(empty)'],
   'plan.heading': ['## 活动计划：{title}（进度 {progress}）', '## Plan: {title} ({progress} done)'],
   'plan.batchHeading': [

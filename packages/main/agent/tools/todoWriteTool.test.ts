@@ -16,7 +16,8 @@ test('each task of a chat gets a list with its own titles, and a finished step c
   expect(await write({ title: 'Read DHT22', status: 'in_progress', activeForm: 'Reading' })).toContain(
     '- [~] s1 Read DHT22（Reading）',
   )
-  expect(await write({ id: 's9', title: 'Other', status: 'completed' })).toBe('Error: 步骤 id 无效：s9')
+  const unknown = ['1', '2', '3', '4', '5', '6'].map((id) => ({ id, title: 'Other', status: 'pending' }))
+  expect(await write(...unknown)).toBe('Error: 步骤 id 无效：1, 2, 3, 4, 5, 6（现有步骤：s1）')
   expect(await write({ id: 's1', status: 'completed' })).toBe('任务清单已全部完成。')
   expect(await write({ id: 's1', status: 'pending' })).toContain('- [ ] s1 Read DHT22')
   await write({ id: 's1', status: 'skipped' })
