@@ -120,11 +120,11 @@ function signatureOf(result: CompileResult | null): string {
     .join('|')
 }
 
-function noticeOf({ fixed, rounds = 0, cancelled, error }: AiFixResult): FixNotice | null {
+function noticeOf({ fixed, rounds = 0, appliedEdits, cancelled, error }: AiFixResult): FixNotice | null {
   if (cancelled) return null
   if (error) return neutral(t('aiFix.failed', { msg: error }))
   if (fixed) return { tone: 'success', text: t('aiFix.fixed') }
-  return rounds > 0
+  return appliedEdits
     ? { tone: 'warning', text: t('aiFix.stillFailing', { rounds }) }
     : neutral(t('aiFix.cannot'))
 }

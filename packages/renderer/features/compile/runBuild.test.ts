@@ -451,6 +451,16 @@ describe('the automatic repair', () => {
     expect(fakeCore.requests.at(-1)?.input.modelRef).toEqual({ provider: 'deepseek', model: 'flash' })
   })
 
+  test.each([
+    ['aiFix.cannot', 0],
+    ['aiFix.stillFailing', 2],
+  ] as const)('ends in vain with %s after %i edits', async (text, appliedEdits) => {
+    fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
+    fakeCore.answer('compile:aiFix', () => ({ fixed: false, rounds: 1, appliedEdits }))
+    await afterRepair(compileSketch)
+    expect(aiFixStore.getState().fixNotice?.text).toBe(t(text, { rounds: 1 }))
+  })
+
   test('ends with the project, also before it has compiled, and is no longer shown', async () => {
     fakeCore.answer('capability:run', () => complete({ errors: [MISTAKE] }))
     fakeCore.answer('compile:aiFix', async () => {
