@@ -100,6 +100,7 @@ test('what it compiles is for the board that the user picks before allowing it',
   await openProject(page, home.makeSketch('Fan'))
   await say(page, 'Does it compile?')
   await chatButton(page, 'ai.approval.allowOnce').waitFor()
+  expect(await page.getByText('{}', { exact: true }).count()).toBe(0)
   await pickBoard(page, 'Arduino UNO')
   await chatButton(page, 'ai.approval.allowOnce').click()
   await untilAnswered(page, 'Shall I go on?')

@@ -20,8 +20,10 @@ export function CallPreview({
 }) {
   const t = useText()
   const edits = toolEditPreviews(tool, args, t)
-  if (edits.length === 0)
-    return <pre className="chat-output">{args && inTrueOrder(JSON.stringify(args, null, 2))}</pre>
+  if (edits.length === 0) {
+    const hasArgs = Object.keys(args ?? {}).length > 0
+    return hasArgs && <pre className="chat-output">{inTrueOrder(JSON.stringify(args, null, 2))}</pre>
+  }
   return edits.slice(0, isBrief ? MAX_BRIEF_EDITS : undefined).map(({ before, after, note }, index) => (
     <DiffView
       // biome-ignore lint/suspicious/noArrayIndexKey: the edits of a call never change
