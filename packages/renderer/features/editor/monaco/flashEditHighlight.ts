@@ -7,25 +7,27 @@ const FADE_MS = 400
 
 let clearCurrent: (() => void) | undefined
 
-/** There is one highlight at a time: a new one ends the one before. */
-export function flashEditHighlight(model: Model, { startLine, endLine, kind }: Highlight): void {
+/** One change is shown at a time: a new one ends the one before. */
+export function flashEditHighlight(model: Model, highlights: Highlight[]): void {
   clearCurrent?.()
-  if (endLine > model.getLineCount()) return
-  const range = new monaco.Range(startLine, 1, endLine, model.getLineMaxColumn(endLine))
+  const shown = highlights.filter(({ endLine }) => endLine <= model.getLineCount())
   let decorations: string[] = []
-  const tint = (className?: string) => {
+  const tint = (lines: Highlight[], fade = '') => {
     if (model.isDisposed()) return
-    const next = className ? [{ range, options: { isWholeLine: true, className } }] : []
+    const next = lines.map(({ startLine, endLine, kind }) => ({
+      range: new monaco.Range(startLine, 1, endLine, 1),
+      options: { isWholeLine: true, className: `ai-edit-${kind}${fade}` },
+    }))
     decorations = model.deltaDecorations(decorations, next)
   }
-  tint(`ai-edit-${kind}`)
+  tint(shown)
   const timers = [
-    setTimeout(() => tint(`ai-edit-${kind} ai-edit-fade`), SHOW_MS),
+    setTimeout(() => tint(shown, ' ai-edit-fade'), SHOW_MS),
     setTimeout(() => clearCurrent?.(), SHOW_MS + FADE_MS),
   ]
   clearCurrent = () => {
     timers.forEach(clearTimeout)
-    tint()
+    tint([])
     clearCurrent = undefined
   }
 }
