@@ -3,6 +3,7 @@
 import { existsSync } from 'node:fs'
 import { contentArg } from '@larkspan/core/agent/contentArg.ts'
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
+import { changedBlocks } from '@larkspan/core/diff/changedBlocks.ts'
 import type { TextValues } from '@larkspan/core/i18n/lookup.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { fieldsOf, listOf } from '@larkspan/core/json/jsonFields.ts'
@@ -19,6 +20,8 @@ import { notesOnFile } from './notesOnFile.ts'
 import { suggestPath } from './suggestPath.ts'
 
 const QUOTED_CHARS = 60
+/** What so many unchanged lines part are two changes. */
+const FAR_LINES = 50
 
 type Edited = string | FailedCall
 
@@ -110,9 +113,16 @@ function changeBetween(before: string, after: string): TextValues {
   let [same, sameBelow] = [0, 0]
   while (same < shorter && old[same] === next[same]) same++
   while (same + sameBelow < shorter && old.at(-1 - sameBelow) === next.at(-1 - sameBelow)) sameBelow++
+  const between = (lines: string[]) => lines.slice(same, lines.length - sameBelow).join('\n')
+  let [span, last] = [`${same + 1}-`, same + 1]
+  for (const { newStart, added } of changedBlocks(between(old), between(next))) {
+    const start = same + newStart + 1
+    if (start - last > FAR_LINES) span += `${last}, ${start}-`
+    last = start + Math.max(added.length, 1) - 1
+  }
   // Where lines have only gone, the place where they were.
-  const span = before === after ? '-' : `${same + 1}-${Math.max(same + 1, next.length - sameBelow)}`
-  return { span, before: old.length, after: next.length }
+  span += Math.max(same + 1, next.length - sameBelow)
+  return { span: before === after ? '-' : span, before: old.length, after: next.length }
 }
 
 const invalidArgs = (detail: MainTextKey, hint: MainTextKey) =>

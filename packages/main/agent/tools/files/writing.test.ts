@@ -101,6 +101,12 @@ test.each([
   )
 })
 
+test('what lies between two changes far apart is not told as changed', async () => {
+  const { call } = toolsAt({ a: Array.from({ length: 200 }, (_, index) => `line ${index + 1};`).join('\n') })
+  const edits = ['line 10;', 'line 12;', 'line 150;'].map((oldText) => ({ oldText, newText: 'x\ny' }))
+  expect(await call('edit_file', { file_path: 'a', edits })).toContain('第 10-14, 152-153 行')
+})
+
 test('what the user saves while the agent works is read before the file is written from memory', async () => {
   const { call, at, read } = toolsAt({ a: '1\n2' })
   const byLines = { file_path: 'a', startLine: 2, endLine: 2, newText: 'two' }
