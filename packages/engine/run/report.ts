@@ -49,8 +49,13 @@ export function historyMsg(run: Run, message: ChatMessage): void {
   ignoringFailure(() => run.options.onHistoryMessage?.(message))
 }
 
-export function indexMsg(run: Run, role: keyof typeof INDEXED_CHARS, content: string): void {
-  if (content) run.options.onSessionMessage?.({ role, content: cutText(content, INDEXED_CHARS[role]) })
+export function indexMsg(
+  run: Run,
+  role: keyof typeof INDEXED_CHARS,
+  content: string,
+  maxChars = INDEXED_CHARS[role],
+): void {
+  if (content) run.options.onSessionMessage?.({ role, content: cutText(content, maxChars) })
 }
 
 /** For the callbacks of the host that the run can do without. */

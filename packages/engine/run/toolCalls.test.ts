@@ -289,6 +289,13 @@ inBothProtocols((play) => {
     expect([run.executed, run.toolTexts]).toEqual([[], [expect.stringContaining(result)]])
   })
 
+  test("the user's answer is searched to its end", async () => {
+    const onSessionMessage = vi.fn()
+    const askUser = async () => ({ answers: [{ selected: [], other: `${'x'.repeat(3000)} pin 9` }] })
+    await play([call('ask_user', { questions: [question] }), done], { askUser, onSessionMessage })
+    expect(onSessionMessage.mock.calls[0]).toMatchObject([{ content: expect.stringContaining('pin 9') }])
+  })
+
   test.concurrent.each<[tool: string, results: string[], given: RegExp]>([
     ['read_file', ['Error: ETIMEDOUT', 'text'], /\ntext\n/],
     ['read_file', ['Error: ETIMEDOUT', 'Error: again'], /ETIMEDOUT\n\n\[系统提示\] 已自动重试一次仍失败/],

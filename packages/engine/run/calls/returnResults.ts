@@ -48,7 +48,9 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
     updateRecentReads(run, result)
     const isWholeRead = shown === text && FILE_READERS.includes(call.name) && !isUnchangedFile(result.render)
     if (isWholeRead) noteWholeRead(run, call, whole.content)
-    indexMsg(run, 'tool', text)
+    // What the user has written on a card is found as their messages are.
+    const isOwnWords = call.name === 'ask_user' || result.isComment
+    indexMsg(run, 'tool', text, isOwnWords ? Infinity : undefined)
   }
 }
 
