@@ -3,7 +3,6 @@ import { MessageCircleQuestion } from 'lucide-react'
 import { useId } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
-import { Input } from '../../../base/kit/Input.tsx'
 import { useCardAnswers, writeOnCard } from './cardAnswers.ts'
 import { DecisionCard } from './DecisionCard.tsx'
 
@@ -86,10 +85,11 @@ function Question({
           </span>
         </label>
       ))}
-      <Input
-        size="sm"
+      <textarea
+        className="ui-input"
         placeholder={t('ai.question.other')}
-        ariaLabel={t('ai.question.other')}
+        aria-label={t('ai.question.other')}
+        spellCheck={false}
         value={other}
         onChange={(event) => onChange({ selected, other: event.target.value })}
       />
