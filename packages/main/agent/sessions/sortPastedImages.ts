@@ -15,8 +15,7 @@ export function sortPastedImages(): void {
   const unsent = keptMessages().picked
   for (const name of names) {
     const path = join(folder, name)
-    if (!messages || messages.some((message) => message.includes(name)))
-      pickedFiles.addWithoutForgetting(path)
+    if (!messages || messages.some((message) => message.includes(name))) pickedFiles.add(path)
     // A younger one may stand in the composer.
     else if (!unsent.includes(path) && (statOf(path)?.mtimeMs ?? 0) < performance.timeOrigin)
       rmSync(path, { force: true })

@@ -32,7 +32,7 @@ export const pickedFileHandlers = {
       const found = await stat(path)
       if (!found.isFile()) throw new Error('not-a-file')
       if (found.size > MAX_DROPPED_BYTES) throw new Error('too-large')
-      pickedFiles.addWithoutForgetting(path)
+      pickedFiles.add(path)
       return { path: resolve(path) }
     }),
 

@@ -22,6 +22,6 @@ export async function savePastedImage(dataUri: string): Promise<string> {
   const path = join(folder, hash('sha256', bytes).slice(0, NAME_CHARS) + extension)
   await mkdir(folder, { recursive: true, mode: 0o700 })
   writeStoredFile(path, bytes, { mode: 0o600 })
-  pickedFiles.addWithoutForgetting(path)
+  pickedFiles.add(path)
   return path
 }

@@ -8,20 +8,12 @@ import { realLocation, staysWithin, validateWithin, within } from '@larkspan/sys
 import { defaultWorkspacePath } from '../../base/folders.ts'
 import { getWorkspacePath } from '../../base/settings/store.ts'
 
-const MAX_REMEMBERED = 200
-
-/** What the user chose in a dialog: exact paths, the oldest forgotten first. */
+/** What the user chose in a dialog: exact paths. */
 class ChosenPaths {
-  #paths = new Set<string>()
+  readonly #paths = new Set<string>()
 
   add(...paths: string[]): void {
     for (const path of paths) this.#paths.add(resolve(path))
-    this.#paths = new Set([...this.#paths].slice(-MAX_REMEMBERED))
-  }
-
-  /** For a drop of many files at once: none of them pushes another out. */
-  addWithoutForgetting(path: string): void {
-    this.#paths.add(resolve(path))
   }
 
   has(path: string): boolean {

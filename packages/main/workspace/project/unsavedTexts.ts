@@ -64,7 +64,7 @@ export const unsavedHandlers = {
   },
   'unsaved:findMessages': () => {
     const { messages, writer, forms, picked } = keptMessages()
-    for (const path of picked) pickedFiles.addWithoutForgetting(path)
+    pickedFiles.add(...picked)
     return { messages, writer, forms }
   },
 } satisfies SomeHandlers
