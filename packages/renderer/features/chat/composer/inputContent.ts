@@ -99,6 +99,14 @@ function makeAttachmentChip(attachment: ChatAttachment): HTMLElement {
   remove.addEventListener('click', () => removeAttachment(path))
   chip.dataset.attachPath = path
   attachmentOf.set(chip, attachment)
-  chip.append(Object.assign(document.createElement('span'), { textContent: name }), remove)
+  const label = Object.assign(document.createElement('span'), { textContent: name })
+  // The browser would put the caret into the name, where nothing can be typed.
+  label.addEventListener('mousedown', (event) => {
+    event.preventDefault()
+    const input = chip.parentElement!
+    input.focus()
+    placeCaret(input)
+  })
+  chip.append(label, remove)
   return chip
 }
