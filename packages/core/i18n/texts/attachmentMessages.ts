@@ -14,7 +14,7 @@ export const attachmentMessages = {
     '图片不存在：{path}。请确认消息里的 [图片: name]（路径: ...）对应的路径，或让用户重新附带图片。',
     'The picture does not exist: {path}. Check the path in the message, or ask the user to attach it again.',
   ],
-  'analyzeImage.tooLarge': ['图片超过 15MB 上限（{path}）。', 'The picture is larger than 15 MB ({path}).'],
+  'analyzeImage.tooLarge': ['图片超过 25MB 上限（{path}）。', 'The picture is larger than 25 MB ({path}).'],
   'analyzeImage.failed': ['识图失败：{error}', 'The picture could not be read: {error}'],
   'selfCheck.mayGoOn': [
     '（本轮视觉自检 {count}/{max}。若问题只是观感/审美细节，**现在就把结果交给用户看**，别继续重渲染。）',

@@ -105,7 +105,7 @@ export const projectMessages = {
     'The file was not chosen in the dialog, so it is not read',
   ],
   'file.gone': ['文件不存在', 'The file does not exist'],
-  'file.imageTooLarge': ['图片超过 15MB 上限', 'The image is larger than 15 MB'],
+  'file.imageTooLarge': ['图片超过 25MB 上限', 'The image is larger than 25 MB'],
   'consent.refusedTitle': ['已拒绝运行 {folder} 自带的程序', 'Refused to start what {folder} brings along'],
   'consent.refused.build': [
     '无人值守的编译不会使用以下参数，因为编译器可以借此启动其它程序：\n{programs}\n\n如果你信任该文件夹，请自己编译一次并选择允许。',

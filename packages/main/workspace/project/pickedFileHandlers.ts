@@ -16,8 +16,8 @@ import { readDataUrl } from './fileContent.ts'
 import { savePastedImage } from './savePastedImage.ts'
 import { pickedFiles } from './trust.ts'
 
-const MAX_DROPPED_BYTES = 25 * 1024 * 1024
-const MAX_IMAGE_BYTES = 15 * 1024 * 1024
+/** Room for a phone's photo that was copied as a picture: the clipboard has it without loss. */
+const MAX_FILE_BYTES = 25 * 1024 * 1024
 const EXCERPT_BYTES = 20_000
 
 export const pickedFileHandlers = {
@@ -31,7 +31,7 @@ export const pickedFileHandlers = {
       if (!path) throw new Error('empty-path')
       const found = await stat(path)
       if (!found.isFile()) throw new Error('not-a-file')
-      if (found.size > MAX_DROPPED_BYTES) throw new Error('too-large')
+      if (found.size > MAX_FILE_BYTES) throw new Error('too-large')
       pickedFiles.add(path)
       return { path: resolve(path) }
     }),
@@ -54,7 +54,7 @@ export const pickedFileHandlers = {
 
   'file:readPickedBase64': ({ path }) =>
     attempt(async () => {
-      if ((await sizeOfPicked(path)) > MAX_IMAGE_BYTES) throw new Error(say('file.imageTooLarge'))
+      if ((await sizeOfPicked(path)) > MAX_FILE_BYTES) throw new Error(say('file.imageTooLarge'))
       return { dataUri: await readDataUrl(path) }
     }),
 

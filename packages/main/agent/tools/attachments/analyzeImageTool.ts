@@ -21,7 +21,7 @@ import { missingArgError, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../base/tools/toolContext.ts'
 import { fullPathOf, isAttachmentPathAllowed, isUserProvidedImage } from './attachmentPaths.ts'
 
-const MAX_IMAGE_BYTES = 15 * 1024 * 1024
+const MAX_IMAGE_BYTES = 25 * 1024 * 1024
 
 const selfChecks = new WeakMap<ToolRun, number>()
 

@@ -17,7 +17,7 @@ const TEXT_EXTENSIONS = [
   'txt md log json yaml yml toml ini cfg conf env csv js jsx ts tsx py c h cpp hpp cc ino pde java go rs rb php',
   'swift kt cs sh bash zsh ps1 bat html css scss less vue svelte sql xml proto cmake gradle properties diff patch',
 ].flatMap((line) => line.split(' '))
-const MAX_MB: Record<Kind, number> = { image: 10, pdf: 25, text: 25 }
+const MAX_MB = 25
 /** Twice what a message shows, for dense screens. */
 const THUMBNAIL = { width: 320, height: 240 }
 /** How long a file that cannot be read may hold up the message. */
@@ -49,8 +49,7 @@ async function attachFiles(files: File[], from: 'drop' | 'paste'): Promise<void>
     const name = file.name || (from === 'paste' ? 'clipboard' : 'file')
     const kind = kindOf(name, file.type)
     if (!kind) showToast(t('ai.attach.unsupported', { name }))
-    else if (file.size > MAX_MB[kind] * 2 ** 20)
-      showToast(t('ai.attach.tooLarge', { name, mb: MAX_MB[kind] }))
+    else if (file.size > MAX_MB * 2 ** 20) showToast(t('ai.attach.tooLarge', { name, mb: MAX_MB }))
     else await attachFile(file, name, kind, from).catch(reportUnread(name))
   }
 }
