@@ -30,9 +30,16 @@ let reading: Promise<unknown> = Promise.resolve()
 export async function sendWithAttachments(): Promise<void> {
   const { text } = composerStore.getState()
   const { conversationEpoch } = aiStore.getState()
-  await Promise.race([reading, new Promise((resolve) => setTimeout(resolve, READING_MS))])
+  await untilRead()
   const isSameChat = conversationEpoch === aiStore.getState().conversationEpoch
   if (isSameChat && text === composerStore.getState().text) sendMessage()
+}
+
+/** Ten photos take their time, of which only the silence counts. */
+async function untilRead(): Promise<void> {
+  const { length } = composerStore.getState().attachments
+  await Promise.race([reading, new Promise((resolve) => setTimeout(resolve, READING_MS))])
+  if (composerStore.getState().attachments.length > length) await untilRead()
 }
 
 export const pickAttachmentFiles = (): Promise<void> =>
