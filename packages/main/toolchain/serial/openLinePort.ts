@@ -52,6 +52,11 @@ export async function openLinePort(options: LinePortOptions): Promise<LinePort> 
     return openLinePort({ ...options, tries: tries - 1 })
   }
 
+  // The library's native part tells of new bytes without letting Node go on with what waits for them: they would lie there
+  // until some timer fires, and a fast board's would be lost.
+  if (port.port && 'poller' in port.port)
+    for (const event of ['readable', 'writable']) port.port.poller.on(event, () => setImmediate(() => {}))
+
   let sinceLine: NodeJS.Timeout | undefined
   function endLine(line?: string) {
     clearTimeout(sinceLine)
