@@ -114,15 +114,15 @@ function changeBetween(before: string, after: string): TextValues {
   while (same < shorter && old[same] === next[same]) same++
   while (same + sameBelow < shorter && old.at(-1 - sameBelow) === next.at(-1 - sameBelow)) sameBelow++
   const between = (lines: string[]) => lines.slice(same, lines.length - sameBelow).join('\n')
+  // Where lines have only gone, the place where they were.
+  const end = Math.max(same + 1, next.length - sameBelow)
   let [span, last] = [`${same + 1}-`, same + 1]
   for (const { newStart, added } of changedBlocks(between(old), between(next))) {
-    const start = same + newStart + 1
+    const start = Math.min(same + newStart + 1, end)
     if (start - last > FAR_LINES) span += `${last}, ${start}-`
     last = start + Math.max(added.length, 1) - 1
   }
-  // Where lines have only gone, the place where they were.
-  span += Math.max(same + 1, next.length - sameBelow)
-  return { span: before === after ? '-' : span, before: old.length, after: next.length }
+  return { span: before === after ? '-' : span + end, before: old.length, after: next.length }
 }
 
 const invalidArgs = (detail: MainTextKey, hint: MainTextKey) =>

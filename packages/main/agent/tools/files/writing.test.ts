@@ -103,8 +103,11 @@ test.each([
 
 test('what lies between two changes far apart is not told as changed', async () => {
   const { call } = toolsAt({ a: Array.from({ length: 200 }, (_, index) => `line ${index + 1};`).join('\n') })
-  const edits = ['line 10;', 'line 12;', 'line 150;'].map((oldText) => ({ oldText, newText: 'x\ny' }))
-  expect(await call('edit_file', { file_path: 'a', edits })).toContain('第 10-14, 152-153 行')
+  const edits = ['line 10;', 'line 12;', 'line 140;'].map((oldText) => ({ oldText, newText: 'x\ny' }))
+  const gone = { oldText: 'line 199;\n', newText: '' }
+  expect(await call('edit_file', { file_path: 'a', edits: [...edits, gone] })).toContain(
+    '第 10-14, 142-143, 201-201 行',
+  )
 })
 
 test('what the user saves while the agent works is read before the file is written from memory', async () => {
