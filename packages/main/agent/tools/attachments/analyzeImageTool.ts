@@ -9,7 +9,6 @@ import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { isManagedOutputPath } from '@larkspan/engine/results/toolOutput.ts'
-import { imageToSmallDataUri } from '@larkspan/engine/vision/imageToSmallDataUri.ts'
 import { recognizeImage } from '@larkspan/engine/vision/recognizeImage.ts'
 import { shouldAllowSelfVisionCheck } from '@larkspan/engine/vision/selfCheck.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
@@ -76,8 +75,8 @@ function checkOwnWork(file: string, prompt: string, run: ToolRun): ReturnType<ty
 
 async function describe(file: string, prompt: string, run: ToolRun, note = ''): Promise<string | FailedCall> {
   try {
-    const picture = await imageToSmallDataUri(await readFile(file), run.signal)
-    return wrapUntrustedFrame('image-analysis', await recognizeImage(picture, prompt, run)) + note
+    const description = await recognizeImage(await readFile(file), prompt, run)
+    return wrapUntrustedFrame('image-analysis', description) + note
   } catch (error) {
     return toolError(say('analyzeImage.failed', { error: errorText(error) }))
   }

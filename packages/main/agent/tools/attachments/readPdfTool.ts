@@ -6,7 +6,6 @@ import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { attempt, errorText } from '@larkspan/core/result.ts'
 import { type PdfContent, readPdf } from '@larkspan/engine/pdf/readPdf.ts'
 import { getToolOutputsDir, truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
-import { imageToSmallDataUri } from '@larkspan/engine/vision/imageToSmallDataUri.ts'
 import { canSee, recognizeImage } from '@larkspan/engine/vision/recognizeImage.ts'
 import { statOf } from '@larkspan/system/lookAround.ts'
 import { say } from '../../../base/say.ts'
@@ -82,9 +81,7 @@ async function transcribeScan({ pictures, pageTexts: { length: pageCount } }: Pd
   const failures: string[] = []
   for (const [index, picture] of pictures.entries()) {
     const prompt = say('pdf.question', { page: index + 1, pages: pageCount })
-    const page = await attempt(async () => ({
-      text: await recognizeImage(await imageToSmallDataUri(picture, run.signal), prompt, run),
-    }))
+    const page = await attempt(async () => ({ text: await recognizeImage(picture, prompt, run) }))
     run.signal.throwIfAborted()
     if (!page.ok) failures.push(page.error)
     parts.push(
