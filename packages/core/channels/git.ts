@@ -53,6 +53,8 @@ export const git = {
   unstage: request('git:unstage', repoRoot, paths).gives<PathsAnswer>(),
   discard: request('git:discard', repoRoot, paths).gives<PathsAnswer>(),
   commit: request('git:commit', repoRoot, ['message', text]).gives<Summary>('needs-saved-files'),
+  /** Ends a commit that a hook holds up, whose own answer then has an empty `error`. */
+  stopCommit: request('git:commit:stop', repoRoot).gives<void>(),
   generateCommitMessage: request('git:commitMessage:generate', repoRoot, modelRef).gives<
     Result<{ message: string; credits?: number }>
   >(),

@@ -5,12 +5,12 @@ import { askAbout, changeRepo, inRepo, notifyOfSuccess, query } from '../answers
 import { detoursOf, programsAtRemotes, programsInPush } from '../repo/programsNamed.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { type Repo, repoAt } from '../run/repoAt.ts'
+import { stopAll, stoppable } from '../stoppable.ts'
 import { placeForClone, trustedRepo } from '../trust.ts'
 import { cloneRepo } from './cloneRepo.ts'
 import { listCredentials, removeCredential, storeCredential } from './credentials.ts'
 import { pullRebase } from './pullRebase.ts'
 import { readRemoteStatus, removeRemote, setRemoteUrl } from './remoteLink.ts'
-import { stoppable, stopTransfers } from './stoppable.ts'
 import { fetchRemote, pushBranch } from './transfer.ts'
 
 const hosting = () => import('../hosting/hosting.ts')
@@ -30,7 +30,7 @@ export const remoteHandlers = {
       return { ok: false, kind: 'error', error: errorText(error) }
     }
   },
-  'git:stop': ({ place }) => stopTransfers(place),
+  'git:stop': ({ place }) => stopAll(place),
 
   'git:remoteStatus': ({ repoRoot }) =>
     query(async (runner) => readRemoteStatus(await trustedRepo(runner, repoRoot))),

@@ -2,7 +2,7 @@
 import { errorText, type Result } from '@larkspan/core/result.ts'
 import { say } from '../../base/say.ts'
 import { bothStreams, failureLine, failureText, firstLine, NO_IDENTITY } from '../gitOutput.ts'
-import type { Repo } from '../run/repoAt.ts'
+import { headCommit, type Repo } from '../run/repoAt.ts'
 import { withRepoLock } from '../run/repoQueue.ts'
 import { MAX_LIST_MB } from '../run/runGit.ts'
 import { withTempFile } from '../withTempFile.ts'
@@ -22,14 +22,14 @@ export async function initRepo(folder: Repo): Promise<void> {
   await excludeOutput(folder)
 }
 
-export async function commitStaged(repo: Repo, typed: string): Promise<Committed> {
+export async function commitStaged(repo: Repo, typed: string, signal: AbortSignal): Promise<Committed> {
   const message = typed.replaceAll('\0', '')
   if (message.trim() === '') return { ok: false, error: say('git.commit.emptyMessage') }
   try {
-    return await withRepoLock(
-      repo.root,
-      async () => (await refuseDetachedHead(repo)) ?? commit(repo, message),
-    )
+    return await withRepoLock(repo.root, async () => {
+      const [refusal, head] = await Promise.all([refuseDetachedHead(repo), headCommit(repo)])
+      return refusal ?? commit(repo, message, head, signal)
+    })
   } catch (error) {
     return { ok: false, error: say('git.commit.failed', { msg: errorText(error) }) }
   }
@@ -44,15 +44,23 @@ async function refuseDetachedHead(repo: Repo): Promise<Committed | undefined> {
   return { ok: false, error: say('git.commit.detachedDuringOp', { label, continueLabel }) }
 }
 
-async function commit(repo: Repo, message: string): Promise<Committed> {
+async function commit(
+  repo: Repo,
+  message: string,
+  head: string | null,
+  signal: AbortSignal,
+): Promise<Committed> {
   const run = await withTempFile('commit.txt', message, (file) =>
     repo.write(['commit', `--file=${file}`], {
       gitOptions: MESSAGE_IS_UTF8,
       // It names each file that is new.
       maxStdoutMb: MAX_LIST_MB,
+      signal,
     }),
   )
-  if (run.ok) return { ok: true, summary: firstLine(run.stdout) ?? say('git.commit.done') }
+  // It may have been ended in a hook that runs after the commit.
+  const isMade = run.ok || (run.code < 0 && ![head, null].includes(await headCommit(repo)))
+  if (isMade) return { ok: true, summary: firstLine(run.stdout) ?? say('git.commit.done') }
   if (NO_IDENTITY.test(bothStreams(run))) return { ok: false, error: say('git.commit.needIdentity') }
   const reason = failureLine(run, say('git.commit.failedExit', { code: run.code }))
   return { ok: false, error: await indexLockHint(repo, reason) }

@@ -13,6 +13,7 @@ import { detectGit, forgetGitProbe, probeText } from '../run/detectGit.ts'
 import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 import { askAboutServers } from '../run/serversNamed.ts'
+import { commitIn, stopAll, stoppable } from '../stoppable.ts'
 import { inWorkspace, repoRootTrusted } from '../trust.ts'
 import { commitStaged, initRepo } from './commit.ts'
 import { readFileDiff, readHeadFile } from './fileVersions.ts'
@@ -76,7 +77,10 @@ export const repoHandlers = {
     }),
 
   'git:commit': ({ repoRoot, message }) =>
-    changeRepo(repoRoot, (repo) => commitStaged(repo, message)).then(notifyOfSuccess),
+    stoppable(commitIn(repoRoot), (signal) =>
+      changeRepo(repoRoot, (repo) => commitStaged(repo, message, signal)),
+    ).then(notifyOfSuccess),
+  'git:commit:stop': ({ repoRoot }) => stopAll(commitIn(repoRoot)),
 
   'git:commitMessage:generate': ({ repoRoot, modelRef }) =>
     inRepo(repoRoot, (repo) => generateCommitMessage(repo, modelRef)),

@@ -1,4 +1,5 @@
 import { existsSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { isAlive } from '@larkspan/system/processes.ts'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { say } from '../../base/say.ts'
 import { setExtra } from '../../base/settings/store.ts'
@@ -186,6 +187,26 @@ test("a commit runs the user's hooks, and is refused where it would be lost", as
   expect(asked).toEqual([['.git/hooks/pre-commit']])
   project.git('checkout', '-q', '--detach')
   expect(await git.commit(root, 'Two')).toEqual({ ok: false, error: say('git.commit.detached') })
+})
+
+test.each([
+  ['before the commit leaves all as it was', 'pre-commit', { ok: false, error: '' }, 'M  a'],
+  ['after the commit leaves the commit', 'post-commit', { ok: true }, ''],
+])('a stop in a hook %s', async (_, hook, answer, status) => {
+  const { project, root } = freshProject({ a: '1' })
+  project
+    .init()
+    .commit()
+    .write({ a: '2', [`.git/hooks/${hook}`]: '#!/bin/sh\necho $$ > .git/begun; sleep 600' })
+  project.git('add', 'a')
+  answerConsent(() => true)
+  const committed = git.commit(root, 'Two')
+  await vi.waitUntil(() => existsSync(project.path('.git/begun')) && project.read('.git/begun'), 20_000)
+  await git.stopCommit(root)
+  expect(await committed).toMatchObject(answer)
+  expect(isAlive(Number(project.read('.git/begun')))).toBe(false)
+  expect(project.git('status', '--short')).toBe(status)
+  expect(existsSync(project.path('.git/index.lock'))).toBe(false)
 })
 
 test('a file in the last commit and on the disk', async () => {

@@ -4,15 +4,18 @@ import { useRef } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
 import { joinClasses } from '../../../base/kit/joinClasses.ts'
+import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { Note } from '../../../base/kit/Note.tsx'
+import { Spinner } from '../../../base/kit/Spinner.tsx'
 import { gitStore } from '../gitStore.ts'
-import { commit, generateCommitMessage } from './changeActions.ts'
+import { commit, generateCommitMessage, stopCommit } from './changeActions.ts'
 
 export function GitCommitBox({ entries }: { entries: GitStatusEntry[] }) {
   const t = useText()
   const field = useRef<HTMLTextAreaElement>(null)
   const message = gitStore((state) => state.commitMessage)
   const busy = gitStore((state) => state.busy)
+  const isHeldUp = gitStore((state) => state.isCommitHeldUp)
   const genBusy = gitStore((state) => state.genBusy)
   const hasRemote = gitStore((state) => state.remote?.hasRemote)
   const staged = entries.filter(isStaged).length
@@ -44,7 +47,15 @@ export function GitCommitBox({ entries }: { entries: GitStatusEntry[] }) {
         >
           {t(genBusy ? 'git.commit.generating' : 'git.commit.generate')}
         </Button>
-        <Note>{staged ? t('git.commit.stagedCount', { n: staged }) : t('git.commit.nothingStaged')}</Note>
+        {isHeldUp ? (
+          <div className="ui-note git-commit__held">
+            <Spinner size="sm" />
+            {t('git.remote.processing')}
+            <LinkButton onClick={stopCommit}>{t('git.remote.stop')}</LinkButton>
+          </div>
+        ) : (
+          <Note>{staged ? t('git.commit.stagedCount', { n: staged }) : t('git.commit.nothingStaged')}</Note>
+        )}
         <Button
           variant="primary"
           size="sm"

@@ -3,6 +3,7 @@ import type { GitStatusEntry } from '@larkspan/core/git/status.ts'
 import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { askToConfirm } from '../../../base/kit/askToConfirm.ts'
+import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { inTrueOrder } from '../../../base/kit/inTrueOrder.ts'
 import { untilWordIsWritten } from '../../../base/kit/typingPause.ts'
 import { readLastChanges } from '../../chat/turn/lastChanges.ts'
@@ -14,6 +15,9 @@ import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
 
 /** A model may take minutes, and its user commits in their own words meanwhile. Then nobody waits for it. */
 const awaitMessage = newestOnly()
+
+/** Most commits are made by then, and nothing flashes. */
+const HELD_UP_MS = 1500
 
 /** `work` answers why it has failed, if it has. */
 export async function changeRepo(work: (update: Update) => Promise<string | undefined>): Promise<void> {
@@ -62,8 +66,11 @@ export async function toggleDiff(path: string, isStaged: boolean): Promise<void>
 export async function commit(): Promise<void> {
   const { repo, queryDir, commitMessage } = gitStore.getState()
   if (!repo) return
-  await changeRepo(async () => {
+  await changeRepo(async (update) => {
+    const timer = setTimeout(() => update({ isCommitHeldUp: true }), HELD_UP_MS)
     const answer = await answerOf(bridge.git.commit(repo.repoRoot, commitMessage))
+    clearTimeout(timer)
+    update({ isCommitHeldUp: false })
     if (!answer.ok) return answer.error
     // While the hooks ran, the user may have begun the next message, or opened another project.
     const now = gitStore.getState()
@@ -72,6 +79,10 @@ export async function commit(): Promise<void> {
     else awaitMessage()({ genBusy: false, ...isSaid })
   })
   await refreshRemote()
+}
+
+export const stopCommit = (): void => {
+  void bridge.git.stopCommit(gitStore.getState().repo?.repoRoot ?? '').catch(ignoreFailure)
 }
 
 export async function generateCommitMessage(): Promise<void> {
