@@ -24,8 +24,10 @@ const transfer = <Answer extends { ok: boolean }>(
 export const remoteHandlers = {
   'git:clone': async ({ url, parentDir, name }) => {
     try {
-      const parent = repoAt(await requireRunner(), placeForClone(parentDir))
-      return await stoppable(url, (signal) => cloneRepo(parent, url.trim(), signal, name))
+      return await stoppable(url, async (signal) => {
+        const parent = repoAt(await requireRunner(), placeForClone(parentDir))
+        return cloneRepo(parent, url.trim(), signal, name)
+      })
     } catch (error) {
       return { ok: false, kind: 'error', error: errorText(error) }
     }
