@@ -125,9 +125,10 @@ test.each<[Partial<DisplayMessage>, string]>([
       attachments: [
         { kind: 'image', name: 'a.png', path: '/a.png', content: 'data:…' },
         { kind: 'text', name: 'b.c', path: '/b.c', content: 'int b;' },
+        { kind: 'text', name: '冬.csv', path: '/k_csv.txt', content: '-9' },
       ],
     },
-    'Look\n\n[图片: a.png]（路径: /a.png）\n\n--- 附加文件: /b.c ---\nint b;',
+    'Look\n\n[图片: a.png]（路径: /a.png）\n\n--- 附加文件: /b.c ---\nint b;\n\n--- 附加文件: 冬.csv（路径: /k_csv.txt） ---\n-9',
   ],
 ])('a request carries its skills and attachments: %#', (more, content) => {
   expect(chatToProviderMessages([{ id: 'u', role: 'user', content: 'Look', ...more }])).toEqual([

@@ -70,7 +70,9 @@ function requestOf(message: DisplayMessage, chat: readonly DisplayMessage[]): Ch
 /** The model reads pictures and PDF files with its tools. */
 function describeAttachment({ kind, name, path, content }: ChatAttachment): string {
   if (kind === 'image') return `[图片: ${name}]（路径: ${path}）`
-  return kind === 'pdf' ? `[PDF: ${name}]（路径: ${path}）` : `--- 附加文件: ${path} ---\n${content}`
+  if (kind === 'pdf') return `[PDF: ${name}]（路径: ${path}）`
+  // The path of a long pasted text does not tell its name.
+  return `--- 附加文件: ${path.includes(name) ? path : `${name}（路径: ${path}）`} ---\n${content}`
 }
 
 /** By it the core process knows whether the changes that the reply tells of are still there. */
