@@ -7,6 +7,7 @@ import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { boundedArg } from '../../../base/tools/boundedArg.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { explainMissing } from './suggestPath.ts'
 import { newestFirst, walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {
@@ -32,7 +33,8 @@ export const findFilesTool: AgentTool = {
       if (file && (isWanted(file.label) || isWanted(posix.basename(file.label))))
         found.push({ label: file.label, changedAt: statOf(file.path)?.mtimeMs ?? 0 })
     }
-    if (found.length === 0) return `No files found matching "${pattern}".`
+    if (found.length === 0)
+      return `No files found matching "${pattern}".${explainMissing(trimmedArg(args.subpath), run)}`
 
     const limit = boundedArg(args.limit, 100, 1, Infinity)
     const newest = newestFirst(found).slice(0, limit)

@@ -180,6 +180,17 @@ test.each([
   expect((await call('find_files', { pattern })).split('\n').sort()).toEqual(found)
 })
 
+test('a search in what is not there says so, and names the path that was meant', async () => {
+  const { call, options, at } = toolsAt({ 'p/src/a.c': 'x' })
+  options.scope.projectPath = at('p')
+  for (const subpath of ['src', 'src/a.c']) {
+    const answer = new RegExp(`^No .* found .*"x"\\.\n.*：${subpath}\n.*"p/${subpath}"。$`)
+    for (const tool of ['search_files', 'find_files'])
+      expect(await call(tool, { pattern: 'x', subpath })).toMatch(answer)
+  }
+  expect(await call('search_files', { pattern: 'y', subpath: 'p/src' })).toBe('No matches found for "y".')
+})
+
 test('what a new library holds comes after the files of the user', async () => {
   const { call, at } = toolsAt({ 'p/a.h': 'x', 'libraries/Tiny/b.h': 'x' })
   utimesSync(at('p/a.h'), 1, 1)
