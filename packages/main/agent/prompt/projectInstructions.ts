@@ -18,23 +18,22 @@ export function projectInstructions({ projectPath, workspacePath }: PromptContex
   return `${HEADING}\n${wrapUntrustedFrame('untrusted-project-instructions', instructions)}\n\n${NOTE}\n\n`
 }
 
-/** The nearest first, until one no longer fits. */
+/** The nearest first. Of those for which no room is left the model has the names, and can read them. */
 export function readProjectInstructions(projectPath: string, workspacePath: string): string {
   const folders = new Set([...(projectPath ? foldersFrom(resolve(projectPath)) : []), resolve(workspacePath)])
   const blocks: string[] = []
   // CLAUDE.md is often a link to AGENTS.md, or a copy of it.
   const seen = new Set<string>()
-  let bytes = 0
+  let room = MAX_TOTAL_BYTES
   for (const folder of folders) {
     for (const name of instructionFilesIn(folder)) {
       // A link that leaves the folder is not followed: a cloned project could send any of the user's files away.
       const text = textWithin(folder, join(folder, name))?.trim()
       if (!text || seen.has(text)) continue
       seen.add(text)
-      const block = `### ${name}（${folder}）\n${truncateUtf8Bytes(text, MAX_FILE_BYTES)}`
-      bytes += Buffer.byteLength(block)
-      if (bytes > MAX_TOTAL_BYTES) return blocks.join('\n\n')
-      blocks.push(block)
+      const part = truncateUtf8Bytes(text, Math.min(MAX_FILE_BYTES, room))
+      room -= Buffer.byteLength(part)
+      blocks.push(`### ${name}（${folder}）\n${part}`)
     }
   }
   return blocks.join('\n\n')
