@@ -1,6 +1,5 @@
 /** The prompt's line on a folder's repository: the branch, and what is not committed. */
 
-import { cutText } from '@larkspan/core/text/cutText.ts'
 import { withBudget } from '@larkspan/system/withBudget.ts'
 import { lookSafely } from '../../git/repo/lookSafely.ts'
 import { makeRunner } from '../../git/run/makeRunner.ts'
@@ -13,7 +12,6 @@ const REUSE_MS = 5000
 /** Where there is no repository, or git is too slow, there will hardly be an answer a moment later. */
 const REUSE_EMPTY_MS = 30_000
 const MAX_ENTRIES = 8
-const MAX_PATH_CHARS = 60
 
 let latest: { folder: string; line: Promise<string>; goodUntil: number } | undefined
 let lastAnswer: { folder: string; line: string } | undefined
@@ -50,9 +48,7 @@ async function readStatus(folder: string): Promise<string> {
 function describe(status: string): string {
   const [head = '', ...entries] = status.split('\n').filter(Boolean)
   const branch = /^## (?:No commits yet on )?(\S+)/.exec(head)?.[1] ?? '?'
-  const listed = entries
-    .slice(0, MAX_ENTRIES)
-    .map((entry) => `${entry.slice(0, 2)} ${cutText(entry.slice(3).trim(), MAX_PATH_CHARS)}`)
-  const changes = entries.length > 0 ? [`${entries.length} uncommitted`, ...listed] : []
+  const changes =
+    entries.length > 0 ? [`${entries.length} uncommitted`, ...entries.slice(0, MAX_ENTRIES)] : []
   return `- Git: ${[`branch: ${branch}`, ...changes].join('；')}`
 }
