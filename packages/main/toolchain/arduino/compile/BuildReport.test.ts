@@ -14,7 +14,7 @@ const errorAt = (line: number): CompileError => ({
 const COMMANDS = `Using library Servo in folder: /libraries/Servo\n${'avr-g++ -c '.repeat(60)}`
 
 const finish = (errors: CompileError[], outputLines: string[], success = false) =>
-  new BuildReport('compile', { buildId: '', projectPath: '' }, { silent: true }).finish({
+  new BuildReport('compile', { buildId: '', projectPath: '/p' }, { silent: true }).finish({
     success,
     errors,
     outputLines,
@@ -35,6 +35,12 @@ test('the answer names the first errors and counts the others, whatever the buil
 test('a build that works tells how much memory it takes, and when that is short', () => {
   const sizes = 'Sketch uses 924 bytes (2%).\nGlobal variables use 1800 bytes (87%).\nLow memory available.'
   expect(finish([], [COMMANDS, `${sizes}\n`], true)).toBe(`COMPILE OK.\n${sizes}`)
+})
+
+test("a build that works names the warnings of the project's own files, and no library's", () => {
+  const own: CompileError = { ...errorAt(4), category: 'warning' }
+  const answer = finish([own, { ...own, file: '/libraries/Servo/Servo.h' }], [], true)
+  expect(answer).toMatch(/^COMPILE OK\.\nWarnings .*:\n\/p\/p\.ino:4:3: warning: no pin 4$/)
 })
 
 test('a page that has lost the connection hears how the build has ended once it is back', async () => {
