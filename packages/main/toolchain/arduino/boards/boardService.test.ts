@@ -22,3 +22,11 @@ test.each([
   const installed = found.filter(({ fqbn }) => fqbn)
   expect(missingBoard(query, found, installed)?.platformId).toBe(core)
 })
+
+test.each(['Arduino Mega', 'mega'])('"%s" is the Mega 2560', async (query) => {
+  const boards = ['Arduino Mega ADK', 'Arduino Mega or Mega 2560'].map((name) =>
+    ofCore('arduino:avr', name, `arduino:avr:mega${name.endsWith('ADK') ? 'ADK' : ''}`),
+  )
+  profileWithCli(`echo '${JSON.stringify({ boards })}'`)
+  expect((await searchBoards(query))[0]?.fqbn).toBe('arduino:avr:mega')
+})

@@ -25,8 +25,10 @@ export const searchBoards = async (query: string): Promise<BoardName[]> => {
 }
 
 /** The maker's name may be left out: nobody who asks for an "Uno" means the "Arduino UNO R4 Minima". */
-const boardDistance = (query: string, { name, fqbn }: BoardName) =>
-  nameDistance(query, name, name.replace(/^Arduino /i, ''), fqbn, fqbn.split(':')[2] ?? '')
+const boardDistance = (query: string, { name, fqbn }: BoardName) => {
+  const [maker, , id = ''] = fqbn.split(':')
+  return nameDistance(query, name, name.replace(/^Arduino /i, ''), fqbn, id, `${maker} ${id}`)
+}
 
 /** The board that was asked for, when its platform is missing: no installed one has just this name, or none is alike. */
 export function missingBoard(
