@@ -116,6 +116,10 @@ export const commandToolMessages = {
     '未找到引用（位置 {place}）。可能符号名/位置有误，用 read_file 或 lsp_symbols 确认。',
     'No references were found for {place}. Check the place with read_file or lsp_symbols.',
   ],
+  'lsp.indexing': [
+    '（语言服务器仍在索引项目，可能还有其他引用；稍后再查一次，或用 search_files 核对。）',
+    '(The language server is still reading the project, so there may be more: ask again later, or check with search_files.)',
+  ],
   'lsp.noLocations': [
     'LSP 查询无结果（符号可能未解析）。可改用 search_files 查找。',
     'The language server has no answer (the symbol may not have been read yet). Use search_files instead.',

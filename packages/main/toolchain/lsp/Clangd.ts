@@ -2,6 +2,7 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { dirname, join } from 'node:path'
 import { RpcCaller } from '@larkspan/core/async/RpcCaller.ts'
+import { fieldsOf } from '@larkspan/core/json/jsonFields.ts'
 import type { Diagnostic, RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { endProcessTree } from '@larkspan/system/processTree.ts'
 import { frame, readFrames } from './framing.ts'
@@ -11,6 +12,8 @@ import { pathToUri, uriToPath } from './uris.ts'
 const ANSWER_TIMEOUT_MS = 10_000
 
 const CAPABILITIES = {
+  // It then tells of its index, and needs no answer first.
+  window: { workDoneProgress: true, implicitWorkDoneProgressCreate: true },
   textDocument: {
     completion: { completionItem: { snippetSupport: true, documentationFormat: ['markdown'] } },
     hover: { contentFormat: ['markdown'] },
@@ -31,6 +34,8 @@ export class Clangd {
   readonly #process: ChildProcessWithoutNullStreams
   readonly #caller: RpcCaller
   readonly #documents = new Map<string, { text: string; version: number; blanks?: string }>()
+  /** Until then, references in files that are not open may be missing. */
+  isIndexing = false
   #isRunning = true
   #lastVersion = 0
 
@@ -142,6 +147,8 @@ export class Clangd {
 
   #hear(message: RpcMessage, onDiagnostics: OnDiagnostics): void {
     this.#caller.settle(message)
+    if (message.method === '$/progress')
+      this.isIndexing = fieldsOf(fieldsOf(message.params).value).kind !== 'end'
     if (!this.#isRunning || message.method !== 'textDocument/publishDiagnostics') return
     const { uri, version, diagnostics } = message.params as {
       uri: string

@@ -82,6 +82,11 @@ export class LanguageServerBridge {
     return this.#help?.isReady ?? false
   }
 
+  /** Whether references may still be missing. */
+  isIndexing(): boolean {
+    return this.#help?.isIndexing ?? false
+  }
+
   /** Nothing where clangd has not checked the file as it is now. */
   getDiagnostics(uri: string): Diagnostic[] | undefined {
     const path = uriToPath(uri)

@@ -68,6 +68,10 @@ export class ProjectHelp {
     return this.#session?.clangd.isRunning ?? false
   }
 
+  get isIndexing(): boolean {
+    return this.#session?.clangd.isIndexing ?? false
+  }
+
   /** Shows clangd the open files as they are now; one that has died is started again. */
   sync(): void {
     if (this.isReady) this.#session?.show(this.#texts)

@@ -33,7 +33,10 @@ export const languageTools: AgentTool[] = [
     description:
       'Read-only, safe. List all references to the symbol at a 1-based line and character, as file:line.',
     params: { context: { includeDeclaration: true } },
-    word: (answer, place) => listLocations(answer, say('lsp.noReferences', { place })),
+    word(answer, place) {
+      const list = listLocations(answer, say('lsp.noReferences', { place }))
+      return answer && languageServer.isIndexing() ? `${list}\n${say('lsp.indexing')}` : list
+    },
   }),
   {
     name: 'lsp_symbols',
