@@ -1,7 +1,7 @@
 /** The entry of a searching thread. It answers one request after another; what it throws ends it. */
 import { closeSync, openSync, readSync } from 'node:fs'
 import { parentPort } from 'node:worker_threads'
-import { cutText, cutTextFromEnd, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
+import { cutTextFromEnd, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { decodeIfText } from '@larkspan/system/decodeText.ts'
 import { isFile, statOf } from '@larkspan/system/lookAround.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
@@ -102,6 +102,7 @@ function describe(
 /** The beginning of a long line or, where the text stands behind that, what is around it. */
 function cutAround(pattern: string, line: string): string {
   const at = line.toLowerCase().indexOf(pattern.toLowerCase())
-  if (line.length <= SHOWN_CHARS || at + pattern.length <= SHOWN_CHARS) return cutText(line, SHOWN_CHARS)
-  return `…${cutText(cutTextFromEnd(line, line.length - at + SHOWN_CHARS / 2), SHOWN_CHARS)}`
+  if (line.length <= SHOWN_CHARS || at + pattern.length <= SHOWN_CHARS)
+    return cutWithEllipsis(line, SHOWN_CHARS)
+  return `…${cutWithEllipsis(cutTextFromEnd(line, line.length - at + SHOWN_CHARS / 2), SHOWN_CHARS)}`
 }
