@@ -37,7 +37,7 @@ export interface SubAgentRunOptions
 const UNASKED: Consent = { agentMode: 'auto', awaitDecision: async () => ({ action: 'approve' }) }
 
 export interface Role extends Pick<AgentRunnerOptions, 'systemPrompt' | 'toolDefs'> {
-  maxTurns: number
+  maxTurns?: number
   /** Answers a call in place of the parent's executor, or lets it through by answering nothing. */
   guard(name: string, args: Record<string, unknown>): ToolCallResult | undefined
 }

@@ -14,7 +14,6 @@ import {
 } from './structuredReport.ts'
 
 const MAX_CONCURRENT_SUBAGENTS = 4
-const MAX_TURNS = 6
 
 let running = 0
 
@@ -46,15 +45,16 @@ async function research(options: SubAgentRunOptions): Promise<SubAgentReport> {
       ...options.allToolDefs.filter(({ name }) => READ_ONLY_TOOLS.includes(name)),
       SUBAGENT_STRUCTURED_OUTPUT_DEF,
     ],
-    maxTurns: MAX_TURNS,
     guard(name, args) {
       if (name === SUBAGENT_STRUCTURED_OUTPUT_DEF.name) return takeReport(args)
       if (READ_ONLY_TOOLS.includes(name)) return undefined
       return toolError(agentText('subAgent.onlyReads', { tools: READ_ONLY_TOOLS.join(', '), name }))
     },
   })
-  const text = report ?? (hasReported(result) ? result.content : undefined)
-  return text === undefined ? toolError(result.content) : { text, failed: false }
+  if (report !== undefined) return { text: report, failed: false }
+  if (!hasReported(result)) return toolError(result.content)
+  const note = result.outcome === 'summarized' ? `\n\n${agentText('subAgent.outOfTurns')}` : ''
+  return { text: result.content + note, failed: false }
 }
 
 const FIELD_LINES = Object.entries(REPORT_FIELDS).map(

@@ -80,6 +80,15 @@ test('a sub-agent keeps as much in mind as its model can hold', async () => {
   expect(toldLast().match(/int pin/g)).toHaveLength(9000)
 })
 
+test('a sub-agent that runs out of turns is not taken to have seen all', async () => {
+  let page = 0
+  const { options } = await parentOf(({ body }) =>
+    body.tools?.length ? call('read_file', { file_path: 'a.ino', offset: ++page }) : { say: 'Nowhere.' },
+  )
+  expect((await runSubAgent(options)).text).toMatch(/^Nowhere\.\n\n.*可能不全/)
+  expect(page).toBeGreaterThan(14)
+})
+
 test('a refused key is a failure, not a report', async () => {
   const { options } = await parentOf(() => ({ status: 401, error: 'bad key' }))
   expect(await runSubAgent(options)).toEqual({ text: expect.stringMatching(/^Error: /), failed: true })

@@ -43,6 +43,10 @@ export const subAgentTexts = {
     '同时运行的子智能体已达上限（{max} 个）。请等已有的子智能体返回，或把调研拆成更少的委托。',
     '{max} sub-agents are running already, which is the limit. Wait for one to return, or delegate less at a time.',
   ],
+  'subAgent.outOfTurns': [
+    '（子智能体的轮次已用完，调研没有做完，以上结论可能不全。）',
+    '(The sub-agent ran out of turns before it was done, so this may be a part.)',
+  ],
   'subAgent.onlyReads': [
     '子智能体仅允许只读工具（{tools}），拒绝执行 {name}。',
     'A sub-agent can only read ({tools}), so {name} was refused.',
