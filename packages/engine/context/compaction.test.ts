@@ -129,6 +129,11 @@ test.each<[what: string, Summarize, summary: string]>([
   },
 )
 
+test('without a summarizer, a summary that leaves out the later turns says so', async () => {
+  const [summary] = await compressIfNeeded(chat(40, 50), 1000)
+  expect(summary?.content).toContain('…(已截断)\n</history-summary>')
+})
+
 test('a reported overflow of short messages folds enough for the next ones to fit', async () => {
   const messages = chat(40, 10)
   const [, ...rest] = await compressIfNeeded(messages, 1000, undefined, 1001)

@@ -1,7 +1,7 @@
 /** Keeps a run's messages within a budget, by the cheapest loss that suffices: snip, then prune, then fold. */
 
 import { estimateMessage, estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { CONTEXT_BUDGET } from './contextWindow.ts'
 import {
@@ -126,7 +126,7 @@ function keyLinesOf(folded: ChatMessage[]): string {
     const line = keyLineOf(message)
     if (line) text += text ? `\n${line}` : line
   }
-  return cutText(text, MAX_FOLD_TEXT_CHARS)
+  return cutWithMarker(text, MAX_FOLD_TEXT_CHARS)
 }
 
 function keyLineOf({ role, content, tool_calls = [] }: ChatMessage): string {
