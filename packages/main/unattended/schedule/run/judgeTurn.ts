@@ -1,6 +1,6 @@
 /** How a run has ended, and what the user reads of it. Only a model that finished by itself has completed. */
 import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { TurnResult } from '../../../agent/turn/Turn.ts'
 import { say } from '../../../base/say.ts'
 import type { HeadlessRunResult } from './HeadlessRunResult.ts'
@@ -48,7 +48,7 @@ export function judgeTurn(
 }
 
 function summarize(lastText: string, notes: string, steps: number): string {
-  const text = cutText(lastText, MAX_TEXT_CHARS)
+  const text = cutWithEllipsis(lastText, MAX_TEXT_CHARS)
   if (text && notes) return `${text}\n\n(${notes})`
   return (
     text || notes || say(steps > 0 ? 'schedule.summary.onlyTools' : 'schedule.summary.nothing', { steps })
