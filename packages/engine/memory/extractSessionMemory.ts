@@ -59,11 +59,17 @@ function readConversation(path: string): string[] {
   const { messages } = fieldsOf(JSON.parse(readFileSync(path, 'utf8')))
   return listOf(messages).flatMap((message) => {
     const { role, content } = fieldsOf(message)
-    const text = cutText(firstText(content).trim(), MAX_MESSAGE_CHARS)
+    const text = bothEndsOf(firstText(content).trim())
     if (!text || (role !== 'user' && role !== 'assistant')) return []
     return `${role === 'user' ? '用户' : 'AI'}: ${text}`
   })
 }
+
+/** What somebody wants often stands below a long log. */
+const bothEndsOf = (text: string): string =>
+  text.length > MAX_MESSAGE_CHARS
+    ? `${cutText(text, MAX_MESSAGE_CHARS / 2)}…${cutTextFromEnd(text, MAX_MESSAGE_CHARS / 2)}`
+    : text
 
 const buildExtractPrompt = (conversation: string, existing: string) => `\
 你是记忆提取助手。请从下面的对话中提炼跨会话有用的长期记忆，供以后的会话参考。
