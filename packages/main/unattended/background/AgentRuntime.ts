@@ -106,7 +106,8 @@ export class AgentRuntime {
 
   appendOutput(text: string): void {
     const joined = (this.record.lastOutput + text).replace(/\n{3,}/g, '\n\n').trimStart()
-    this.record.lastOutput = cutTextFromEnd(joined, MAX_OUTPUT_CHARS)
+    this.record.lastOutput =
+      joined.length > MAX_OUTPUT_CHARS ? `…${cutTextFromEnd(joined, MAX_OUTPUT_CHARS - 1)}` : joined
     this.#saveTimer ??= setTimeout(() => this.flush(), SAVE_DELAY_MS)
   }
 
