@@ -10,6 +10,7 @@ import { fixCompileErrors, type Repair } from './fixCompileErrors.ts'
 /** "// 闪烁" in GBK, and a line without its semicolon. */
 const COMMENT = Buffer.from('2f2f20c9c1cbb80a', 'hex')
 const sketchWith = (line: string) => Buffer.concat([COMMENT, Buffer.from(`${line}\n`)])
+const MISTAKE = { line: 2, column: 9, message: "expected ';'", category: 'error' } as const
 const edit = (oldText: string, newText: string, file = 'Blink/Blink.ino') =>
   JSON.stringify({ edits: [{ file, oldText, newText }] })
 
@@ -26,7 +27,7 @@ function repairOf(
   const projectFolder = join(workspacePath, 'Blink')
   const path = join(projectFolder, 'Blink.ino')
   const file = join(projectFolder, 'build', 'Blink.ino.cpp')
-  const errors: CompileError[] = [{ file, line: 2, column: 9, message: "expected ';'", category: 'error' }]
+  const errors = [{ ...MISTAKE, file }]
   const statuses: string[] = []
   const done = fixCompileErrors({
     projectFolder,
@@ -71,6 +72,24 @@ test.each<[what: string, answers: (string | Error)[], fixed: boolean, rounds: nu
   const { done, bytes } = repairOf(answers)
   expect(await done).toMatchObject({ fixed, rounds })
   expect(bytes()).toEqual(sketchWith(line))
+})
+
+test.each<[what: string, filesWithErrors: string, fixed: boolean, rounds: number]>([
+  ['fewer errors after each round', 'aaaaa,aaaa,aaa,aa,a,', true, 5],
+  ['as many errors after each round, in the next files', 'ab,bc,cd,de,ef,fg,', true, 6],
+  ['a missing header that hid the others', 'a,aaaaa,aaaa,aaa,aa,a,', true, 6],
+  ['two files that break each other', 'a,b,a,b,a,b,a,b,a,b', false, 5],
+])('%s', async (_what, filesWithErrors, fixed, rounds) => {
+  const [errors, ...builds] = filesWithErrors
+    .split(',')
+    .map((files) => Array.from(files, (file) => ({ ...MISTAKE, file })))
+  const recompile = async () => {
+    const errors = builds.shift()!
+    return { success: errors.length === 0, errors, outputLines: [] }
+  }
+  const answers = builds.map((_, index) => edit(`${index + 1}`, `${index + 2}`))
+  const { done } = repairOf(answers, undefined, { errors, recompile })
+  expect(await done).toMatchObject({ fixed, rounds })
 })
 
 test('a model that cannot be reached is reported, and the file is as it was', async () => {

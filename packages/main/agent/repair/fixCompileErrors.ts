@@ -9,6 +9,7 @@ import { askForEdits, buildFixPrompt } from './askForEdits.ts'
 import { resolveProjectFile } from './resolveProjectFile.ts'
 import { TrialEdits } from './TrialEdits.ts'
 
+/** Those that bring progress are not counted. */
 const MAX_ROUNDS = 3
 const MAX_ERRORS_SHOWN = 10
 
@@ -34,7 +35,9 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
   const { recompile, onStatus } = repair
   const result = { fixed: false, rounds: 0, appliedEdits: 0 }
   const trial = new TrialEdits()
+  const mended = new Set<string>()
   let errors = ofCategory(repair.errors, 'error')
+  let max = MAX_ROUNDS
 
   async function compileAgain(status: string) {
     onStatus(status)
@@ -48,8 +51,10 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
 
   try {
     if (errors.length === 0) await compileAgain(say('repair.compileFirst'))
-    while (errors.length > 0 && result.rounds < MAX_ROUNDS) {
-      onStatus(say('repair.round', { n: ++result.rounds, max: MAX_ROUNDS, count: errors.length }))
+    while (errors.length > 0 && result.rounds < max) {
+      const count = errors.length
+      const { file } = errors[0]!
+      onStatus(say('repair.round', { n: ++result.rounds, max, count }))
       const round = await editOnce(repair, errors, trial)
       if ('stop' in round) {
         onStatus(round.stop)
@@ -57,6 +62,11 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
       }
       result.appliedEdits += round.applied
       await compileAgain(say('repair.recompiling'))
+      // A build stops soon after its first error, so there may be as many as before, of the next files. Each file counts
+      // once: two that break each other would never end.
+      const isMended = !mended.has(file) && errors.every((error) => error.file !== file)
+      if (isMended) mended.add(file)
+      if (isMended || errors.length < count) max++
     }
   } catch (error) {
     if (!repair.signal.aborted) throw error
