@@ -11,7 +11,6 @@ import { TrialEdits } from './TrialEdits.ts'
 
 /** Those that bring progress are not counted. */
 const MAX_ROUNDS = 3
-const MAX_ERRORS_SHOWN = 10
 
 export interface Repair {
   projectFolder: string
@@ -90,7 +89,7 @@ async function editOnce(
   const content = await readFile(path).catch(() => undefined)
   if (content === undefined) return { stop: say('repair.unreadable') }
 
-  const prompt = buildFixPrompt(path, content, errors.slice(0, MAX_ERRORS_SHOWN), workspacePath)
+  const prompt = buildFixPrompt(path, content, errors, workspacePath)
   signal.throwIfAborted()
   const edits = await unlessAborted(askForEdits(provider, prompt, signal), signal)
   if (edits.length === 0) return { stop: say('repair.noEdits') }
