@@ -316,6 +316,16 @@ test("an outline has its own tab's functions once each, and no prototype counts 
   expect((result as Location[]).map(({ range }) => range.start.line)).toEqual([0, 2])
 })
 
+test('a name that is used a thousand times has all its references', async () => {
+  const source = `#include "led.h"\nvoid NAME() {\n${'led();\n'.repeat(600)}}`
+  const [one, other] = ['one', 'other'].map((name) => source.replace('NAME', name))
+  const project = makeProject({ [MAIN]: EMPTY, 'led.h': 'void led();', 'one.cpp': one!, 'other.cpp': other! })
+  const editor = await edit(project)
+  editor.open('one.cpp', one!)
+  const find = () => editor.ask<Location[]>('references', 'one.cpp', 2)
+  await expect.poll(async () => (await find()).length, { timeout: 25_000 }).toBe(1200)
+})
+
 test('a function of many overloads is one suggestion, with the cursor between its brackets', async () => {
   const text = 'void setup() { Serial.println }\nvoid loop() {}'
   const editor = await edit(makeProject({ [MAIN]: text }))
