@@ -106,6 +106,13 @@ test('the verifier runs tests, but neither edits nor checks out', async () => {
   expect(executeTool.mock.calls).toEqual([['terminal', { command: 'npm test' }, {}]])
 })
 
+test('the verifier looks at all of a large job before it judges', async () => {
+  const pages = Array.from({ length: 9 }, (_, page) => call('read_file', { file_path: 'a.ino', offset: page }))
+  const { options, executeTool } = await parentOf([...pages, { say: 'VERDICT: FAIL' }])
+  expect(await runVerificationAgent(options, consent())).toBe('VERDICT: FAIL')
+  expect(executeTool).toHaveBeenCalledTimes(9)
+})
+
 test('the verifier asks the user wherever its parent would, unless it would refuse the call itself', async () => {
   const { options, executeTool } = await parentOf([
     together(call('edit_file'), call('terminal', { command: 'python evil.py' })),
