@@ -176,7 +176,7 @@ inBothProtocols((play) => {
   test('the request for a summary joins a note that was given in the last turn', async () => {
     const run = await play([call('edit_file'), { say: 'Done.' }, { say: SUMMARY }], { maxTurns: 2 })
     expect(run.injections).toEqual(['wrapup-verify'])
-    expect(run.lastMessages.at(-1)?.content).toMatch(/^（你有文件修改.*\n\n（工具调用已全部完成/)
+    expect(run.lastMessages.at(-1)?.content).toMatch(/^（你有文件修改.*\n\n（轮次已用完/)
   })
 
   test.each<[Setup['budget'], calls: number, kind: string, text: string]>([
