@@ -49,7 +49,7 @@ function criteriaLine({ spec }: Product): string {
 
 function shapeLine({ shape }: Product): string {
   if (!hasShape(shape)) return '造型：还没有结构'
-  const kinds = shape.views.slice(0, 6).map(({ kind }) => kind)
+  const kinds = shape.views.map(({ kind }) => kind)
   return `造型：${sizeOf(shape) ?? '无尺寸'} · 模型 ${shape.model ?? '无'} · 视图 ${kinds.join('/') || '无视图'} · ${confirmation(shape)}`
 }
 

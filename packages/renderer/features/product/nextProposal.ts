@@ -44,7 +44,7 @@ export function nextProposal({ spec, shape, bom }: Product, t: Translate): Propo
     }
   }
   if (isBomConfirmed(bom)) return undefined
-  const parts = unsourcedParts(bom).slice(0, 3).join(t('common.listSeparator'))
+  const parts = unsourcedParts(bom).join(t('common.listSeparator'))
   return {
     stage: 'hardware',
     title: t('product.proposal.bom'),
