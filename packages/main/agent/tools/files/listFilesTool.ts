@@ -66,9 +66,10 @@ function* treeLines(folder: string, recurse: boolean, indent: string): Generator
   }
 }
 
-async function countFiles(folder: string, signal: AbortSignal): Promise<number> {
+async function countFiles(folder: string, signal: AbortSignal): Promise<number | string> {
   let count = 0
-  for await (const _entry of paced(entriesBelow(folder), signal)) if (++count > MAX_COUNTED) break
+  for await (const _entry of paced(entriesBelow(folder), signal))
+    if (++count > MAX_COUNTED) return `${MAX_COUNTED}+`
   return count
 }
 

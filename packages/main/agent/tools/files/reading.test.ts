@@ -30,9 +30,10 @@ describe('list_files', () => {
   test('shows hundreds of files, and saves the list of thousands', async () => {
     const { call, at } = toolsAt(Object.fromEntries(Array.from({ length: 400 }, (_, n) => [`p/${n}`, ''])))
     expect((await call('list_files', { subpath: 'p' })).split('\n')).toHaveLength(400)
-    for (let n = 400; n < 2000; n++) writeFileSync(at(`p/${n}`), '')
+    for (let n = 400; n < 5001; n++) writeFileSync(at(`p/${n}`), '')
     const saved = savedPathIn(await call('list_files', { subpath: 'p' }))
-    expect(readFileSync(saved, 'utf8').split('\n')).toHaveLength(2000)
+    expect(readFileSync(saved, 'utf8').split('\n')).toHaveLength(5001)
+    expect(await call('list_files')).toContain('p/ (5000+ files)')
   })
 })
 
