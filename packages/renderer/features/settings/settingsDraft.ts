@@ -11,8 +11,6 @@ import { uiStore } from '../../base/state/uiStore.ts'
 import { inTurn } from '../editor/disk.ts'
 import { editorStore, onProjectSwitch } from '../editor/editorStore.ts'
 
-const ERROR_LENGTH = 60
-
 /** In the order in which they are written. */
 const DRAFT_KEYS = [
   'language',
@@ -101,7 +99,7 @@ async function write<Key extends DraftKey>(
 ): Promise<string[]> {
   const answer = await setPreference(key, value)
   if (answer.ok) return []
-  return [answer.error ? t('common.withNote', { text: key, note: answer.error.slice(0, ERROR_LENGTH) }) : key]
+  return [answer.error ? t('common.withNote', { text: key, note: answer.error }) : key]
 }
 
 /** An open project keeps the run in the workspace that it lies in, until it closes. */
