@@ -1,5 +1,5 @@
 import type { AppTextKey } from '@larkspan/core/i18n/appTexts.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { History } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
@@ -37,8 +37,8 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
   )
 
   const namesOf = (turns: typeof settled) =>
-    cutText(
-      turns.map(({ text }) => `“${cutText(text, MAX_TURN_CHARS)}”`).join(t('common.listSeparator')),
+    cutWithEllipsis(
+      turns.map(({ text }) => `“${cutWithEllipsis(text, MAX_TURN_CHARS)}”`).join(t('common.listSeparator')),
       MAX_NAMES_CHARS,
     )
   const inCheckpoints = settled.filter(({ hasCheckpoint }) => hasCheckpoint)
@@ -66,7 +66,9 @@ export function RewindDialog({ request }: { request: RewindRequest }) {
       }
     >
       <div>
-        {t('ai.rewind.target', { text: cutText(target.content, MAX_TARGET_CHARS) || t('ai.rail.empty') })}
+        {t('ai.rewind.target', {
+          text: cutWithEllipsis(target.content, MAX_TARGET_CHARS) || t('ai.rail.empty'),
+        })}
       </div>
       <p>
         {t('ai.rewind.removeCount', { n: removedCount })}
