@@ -1,6 +1,6 @@
 /** Every pattern that is matched against what git prints. git is always asked to speak English. */
 import type { PushFailureKind } from '@larkspan/core/git/remote.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { splitLines } from '@larkspan/core/text/splitLines.ts'
 
 interface Output {
@@ -79,7 +79,7 @@ export function failureLine({ code, stdout, stderr }: Output, fallback = `exit $
 
 /** The beginning of a failed command's error output. */
 export const failureText = ({ code, stderr }: Output, fallback = `exit ${code}`, maxLength = 300): string =>
-  cutText(stderr.trim(), maxLength) || fallback
+  cutWithEllipsis(stderr.trim(), maxLength) || fallback
 
 /** To git it is a success when changes that it had put aside no longer fit. The user would take them for lost. */
 export const stashNotice = ({ stderr }: Output): string | undefined =>

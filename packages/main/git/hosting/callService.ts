@@ -3,7 +3,7 @@ import type { HostingFailureKind } from '@larkspan/core/git/remote.ts'
 import { isRecord } from '@larkspan/core/json/isRecord.ts'
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { say } from '../../base/say.ts'
 import type { HostingRequest } from './providers.ts'
 
@@ -73,11 +73,11 @@ function classifyHttpFailure(status: number, text: string): ServiceAnswer {
 /** The service's own words. GitLab gives its `message` as a list. */
 function extractMessage(text: string): string {
   const json = parseJson(text)
-  if (json === undefined) return cutText(text.trim(), 200)
+  if (json === undefined) return cutWithEllipsis(text.trim(), 200)
   if (!isRecord(json)) return ''
   const messages = [json.message ?? json.error, json.errors]
     .flat()
     .map((each) => (isRecord(each) ? each.message : each))
     .filter((each) => typeof each === 'string' && each !== '')
-  return cutText([...new Set(messages)].join(say('common.clauseSeparator')), 300)
+  return cutWithEllipsis([...new Set(messages)].join(say('common.clauseSeparator')), 300)
 }

@@ -57,7 +57,7 @@ test.each<[HttpBlock, RegExp]>([
     /^Error: 重定向目标被拒绝: 目标地址 10.0.0.1/,
   ],
   [{ url: 'https://a.test/?status=302&to=self' }, /^Error: HTTP 重定向次数过多/],
-  [{ url: 'https://a.test/?status=404&size=900' }, /^Error: HTTP 404: x{500}$/],
+  [{ url: 'https://a.test/?status=404&size=900' }, /^Error: HTTP 404: x{500}…$/],
   [{ url: 'https://a.test/?size=30000' }, /^x{20000}\n\.\.\. \(响应过长已截断，完整 30000 字符已保存至 /],
   [{ url: 'https://a.test/?hang=1', timeoutMs: 50 }, /^Error: HTTP 请求超时（50ms）$/],
 ])('the answer of %j', async (block, answer) => {

@@ -3,7 +3,7 @@
 import { parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { isHttpUrl } from '@larkspan/core/plugins/validateManifest.ts'
 import { errorText, type Result } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { HttpBlock } from '@larkspan/core/types/plugin.ts'
 import { makePinnedDispatcher } from '@larkspan/system/net/makePinnedDispatcher.ts'
 import { type DnsLookup, resolveAndValidate } from '@larkspan/system/net/resolveAndValidate.ts'
@@ -41,7 +41,7 @@ export async function callHttp(
     const body = await sent.response.text()
     const { status, ok } = sent.response
     if (!ok && /^\s*<(!doctype|html)/i.test(body)) return `Error: HTTP ${status}: ${say('http.webPage')}`
-    if (!ok) return `Error: HTTP ${status}: ${cutText(body, MAX_ERROR_CHARS)}`
+    if (!ok) return `Error: HTTP ${status}: ${cutWithEllipsis(body, MAX_ERROR_CHARS)}`
     return describeBody(body, block, pluginId)
   } catch (error) {
     if (signal.aborted) return say('http.cancelled')

@@ -1,7 +1,7 @@
 /** How a compile or an upload has ended that a plugin's own program or service has done. */
 import { resolve } from 'node:path'
 import { parseCompileErrors } from '@larkspan/core/sketch/errorParser.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { CapabilityResult, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { failedBuild, generalError, isError, refusedBuild } from '../arduino/compile/buildResults.ts'
@@ -52,7 +52,7 @@ function withReason(result: CompileResult, reason: string): CompileResult {
   const isUploads = operation === 'upload' && !first?.file
   if (success || (first && !isUploads)) return result
   const message = (isUploads && whyUploadFailed(outputLines.join('\n'))) || reason
-  return { ...result, errors: [generalError(cutText(message, MAX_MESSAGE_LENGTH))] }
+  return { ...result, errors: [generalError(cutWithEllipsis(message, MAX_MESSAGE_LENGTH))] }
 }
 
 /** A compiler names its files as seen from where it runs, which need not be the project's folder. */

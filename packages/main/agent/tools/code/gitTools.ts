@@ -1,6 +1,6 @@
 /** `git_status` and `git_diff`. They run unasked, so no program that the repository's configuration names may start. */
 import { type FailedCall, toolError } from '@larkspan/core/agent/toolError.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { staysWithin } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../../base/say.ts'
@@ -52,7 +52,7 @@ async function look(
   const { ok, code, stdout, stderr } = await lookSafely(repo, args)
   const output = stdout.trim()
   if (!ok) {
-    const reason = cutText(stderr.trim() || output, ERROR_CHARS) || say('gitTool.saidNothing')
+    const reason = cutWithEllipsis(stderr.trim() || output, ERROR_CHARS) || say('gitTool.saidNothing')
     return toolError(say('gitTool.failed', { args: args.join(' '), code: `${code}`, output: reason }))
   }
   return truncateToolOutput(output, MAX_OUTPUT_CHARS, 'git') || say('output.none')

@@ -2,7 +2,7 @@
 import { delimiter, join } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
-import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { cutTextFromEnd, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { checkDangerous } from '@larkspan/engine/commands/commandRisk.ts'
 import { saveInFull } from '@larkspan/engine/results/toolOutput.ts'
 import { detectTestCommand } from '@larkspan/engine/testRunner/detectTestCommand.ts'
@@ -61,5 +61,5 @@ export const runTestTool: AgentTool = {
 }
 
 function describe({ category, name, file, error }: TestFailure): string {
-  return `  - [${category}] ${name}${file ? ` (${file})` : ''}: ${cutText(error, ERROR_CHARS)}`
+  return `  - [${category}] ${name}${file ? ` (${file})` : ''}: ${cutWithEllipsis(error, ERROR_CHARS)}`
 }

@@ -63,5 +63,6 @@ function reasonOf({ errors, outputLines }: CompileResult): string {
   const lines = errors
     .filter(isError)
     .map(({ file, line, message }) => (file ? `${basename(file)}:${line}: ${message}` : message))
-  return lines.slice(0, MAX_ERRORS).join('\n') || (outputLines.at(-1) ?? '')
+  const more = lines.length > MAX_ERRORS ? ['…'] : []
+  return [...lines.slice(0, MAX_ERRORS), ...more].join('\n') || (outputLines.at(-1) ?? '')
 }
