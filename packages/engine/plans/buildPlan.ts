@@ -3,7 +3,7 @@
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { asNumber, asText } from '@larkspan/core/json/coerce.ts'
 import { type Fields, fieldsOf, firstText, listOf } from '@larkspan/core/json/jsonFields.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import {
   type AgentPlan,
   type PlanBatch,
@@ -89,7 +89,7 @@ export function openStepsOf(steps: readonly PlanStep[]): PlanStep[] {
 
 function readSteps(planText: string, structured: unknown[]): PlanStep[] {
   const listed = structured.length > 0 ? structured : parseStepsFromPlan(planText).steps
-  const loneStep = { title: cutText(planText, MAX_LONE_STEP_CHARS) || agentText('plan.untitled') }
+  const loneStep = { title: cutWithEllipsis(planText, MAX_LONE_STEP_CHARS) || agentText('plan.untitled') }
   const entries = listed.length > 0 ? listed : [loneStep]
   return entries.map(fieldsOf).map((entry, index) => ({
     id: `s${index + 1}`,

@@ -28,7 +28,7 @@ test('the model sees its plan by batch, with one step in progress', () => {
 
 test.each<[what: string, text: string, args: Record<string, unknown>, titles: string[]]>([
   ['no text', '', {}, ['执行计划']],
-  ['prose', 'x'.repeat(300), {}, ['x'.repeat(200)]],
+  ['prose', 'x'.repeat(300), {}, [`${'x'.repeat(200)}…`]],
   ['many items', '- a\n'.repeat(25), {}, Array(25).fill('a')],
   ['bold paragraphs and a rule', '**Goal:** light\n---\n- a', {}, ['a']],
   ['structured steps', TEXT, { steps: [{ title: 'own' }, null] }, ['own', '步骤 2']],

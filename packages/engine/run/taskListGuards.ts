@@ -4,13 +4,13 @@ import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { asText } from '@larkspan/core/json/coerce.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { type ToolRender, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import { parseVerdict, type Verdict } from '../verification/parseVerdict.ts'
 import type { AgentRunnerOptions, Consent } from './AgentRunnerOptions.ts'
 import type { ToolResult } from './calls/dispatchToolCalls.ts'
 import { canVerify, completedTodos, isVerified, namesOfVerifiers, takeAsVerified } from './calls/progress.ts'
-import { SUBAGENT_CARD_CHARS } from './calls/runTool.ts'
+import { openingOf } from './calls/runTool.ts'
 import { injectUserMsg, turnsTold } from './injectUserMsg.ts'
 import { modeNow } from './mode.ts'
 import { taskListNotes } from './notes.ts'
@@ -94,7 +94,7 @@ function verifierCard(report: string, verdict?: Verdict): ToolRender {
   return {
     kind: 'meta',
     title: verdict ? agentText('verifier.verdict', { verdict }) : agentText('verifier.noVerdict'),
-    detail: cutText(report, SUBAGENT_CARD_CHARS),
+    detail: openingOf(report),
     tags: [...(verdict ? [verdict] : []), agentText('verifier.tag')],
   }
 }

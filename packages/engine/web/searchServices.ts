@@ -2,7 +2,7 @@
 import { agentLanguage } from '@larkspan/core/i18n/agentLanguage.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { assertHttpsOrLocal } from '@larkspan/system/net/baseUrls.ts'
 import { readHtml } from './html/readHtml.ts'
 import type { SearchResult } from './html/resultPages.ts'
@@ -127,6 +127,6 @@ const resultsOf = (entries: unknown, urlKey: string, ...snippetKeys: string[]): 
 const shortResultsOf = (answer: unknown): SearchResult[] =>
   resultsOf(fieldsOf(answer).results, 'url', 'summary', 'snippet')
     .filter(isComplete)
-    .map((result) => ({ ...result, snippet: cutText(result.snippet, MAX_SNIPPET_CHARS) }))
+    .map((result) => ({ ...result, snippet: cutWithEllipsis(result.snippet, MAX_SNIPPET_CHARS) }))
 
 const isComplete = ({ title, url }: SearchResult) => title !== '' && url !== ''

@@ -17,8 +17,7 @@ import { sleep, unlessStopped } from '../stop.ts'
 import { buildCtx, type PreparedCall } from './prepareCall.ts'
 import { isInSight, isUnchangedFile } from './wholeReads.ts'
 
-/** How much of a nested run's report its card shows; the model gets all of it. */
-export const SUBAGENT_CARD_CHARS = 900
+const SUBAGENT_CARD_CHARS = 900
 const FAILURES_BEFORE_ESCALATION = 3
 const RETRY_DELAY_MS = 1200
 const LEDGER_CHARS = 120
@@ -106,13 +105,17 @@ export function offerTools(run: Run, tools: ToolDef[] = []): void {
   }
 }
 
-function subAgentRender(report: string): ToolRender {
+/** What the card of a nested run shows of its report; the model gets all of it. */
+export function openingOf(report: string): string {
   const opening = cutText(report, SUBAGENT_CARD_CHARS)
-  const detail = opening === report ? report : `${opening}\n${agentText('subAgent.cut')}`
+  return opening === report ? report : `${opening}\n${agentText('subAgent.cut')}`
+}
+
+function subAgentRender(report: string): ToolRender {
   return {
     kind: 'meta',
     title: agentText('subAgent.title'),
-    detail: detail || agentText('subAgent.noReport'),
+    detail: openingOf(report) || agentText('subAgent.noReport'),
     tags: [agentText('subAgent.tag')],
   }
 }

@@ -1,5 +1,5 @@
 /** The list of skills from which the model chooses. */
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { pluginManager } from '../../toolchain/plugins/manager.ts'
 import { getAllSkills } from '../../workspace/skills/userSkills.ts'
@@ -24,7 +24,7 @@ export function buildSkillCatalog(): { canonical: string; text: string } {
   const listed = skills.slice(0, MAX_SKILLS).map(({ id, name, description }) => ({
     id,
     name,
-    description: cutText(description, MAX_DESCRIPTION_CHARS),
+    description: cutWithEllipsis(description, MAX_DESCRIPTION_CHARS),
   }))
   const lines = listed.map(
     ({ id, name, description }) => `- ${id}：${description}${name && name !== id ? `（${name}）` : ''}`,
