@@ -107,7 +107,9 @@ test('the verifier runs tests, but neither edits nor checks out', async () => {
 })
 
 test('the verifier looks at all of a large job before it judges', async () => {
-  const pages = Array.from({ length: 9 }, (_, page) => call('read_file', { file_path: 'a.ino', offset: page }))
+  const pages = Array.from({ length: 9 }, (_, page) =>
+    call('read_file', { file_path: 'a.ino', offset: page }),
+  )
   const { options, executeTool } = await parentOf([...pages, { say: 'VERDICT: FAIL' }])
   expect(await runVerificationAgent(options, consent())).toBe('VERDICT: FAIL')
   expect(executeTool).toHaveBeenCalledTimes(9)

@@ -9,7 +9,7 @@ export interface IndexerContext {
 }
 
 export interface SessionSearchOptions {
-  /** 5 when absent, at most 20. */
+  /** 5 when absent. */
   limit?: number
   /** Without it, the chats of all projects are searched. */
   projectPath?: string

@@ -145,7 +145,7 @@ export class ChatIndex {
     ]
     for (const [applies, find] of attempts) {
       const rows = applies
-        ? firstOfEach(find(), ({ sessionId }) => sessionId, boundedArg(limit, 5, 1, 20))
+        ? firstOfEach(find(), ({ sessionId }) => sessionId, boundedArg(limit, 5, 1, Infinity))
         : []
       if (rows.length > 0) return rows.map((row) => hitOf(row, all))
     }

@@ -62,6 +62,12 @@ test('without a project, the chats of every project are searched, and those that
   expect(found.match(/(?<=会话 )\w+/g)?.sort()).toEqual(['homeless', 'old'])
 })
 
+test('a search tells how many chats it has found, and lists all on request', async () => {
+  for (let n = 1; n <= 24; n++) indexSessionMessage(`evening${n}`, '/w/p', 'user', 'servo')
+  expect(await call('search_sessions', { query: 'servo' })).toMatch(/\[5\] .*共 24 个匹配，已显示前 5/s)
+  expect(await call('search_sessions', { query: 'servo', limit: 99 })).toMatch(/\[24\] (?!.*共 24 个匹配)/s)
+})
+
 test('a snapshot comes from the saved chat, else from the index', async () => {
   const messages = ['user', 'tool', 'assistant'].map((role) => ({ role, content: role.repeat(200) }))
   messages[2]!.content = `${'x'.repeat(30_000)} is on pin 7`

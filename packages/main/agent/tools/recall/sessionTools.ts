@@ -15,6 +15,7 @@ import { getSessionMessages, searchSessions } from '../../indexer/indexer.ts'
 import { indexedProject } from '../indexedProject.ts'
 
 const MAX_SNAPSHOT_CHARS = 24_000
+const SHOWN_CHATS = 5
 
 export const searchSessionsTool: AgentTool = {
   name: 'search_sessions',
@@ -27,7 +28,7 @@ export const searchSessionsTool: AgentTool = {
       projectPath: schema.string(
         'Only sessions of this project folder (default: the current project; all when none is open).',
       ),
-      limit: schema.integer('How many sessions, 1 to 20 (default 5).'),
+      limit: schema.integer('How many sessions (default 5).'),
     },
     [],
   ),
@@ -36,10 +37,11 @@ export const searchSessionsTool: AgentTool = {
     if (sessionId) return pullSessionSnapshot(sessionId)
     if (!query)
       return invalidArgsError('search_sessions', say('earlierChats.noQuery'), say('earlierChats.whichWords'))
-    const hits = await findChats(query, run, boundedArg(args.limit, 5, 1, 20), args.projectPath)
-    if (hits.length === 0) return say('earlierChats.noneWithAll', { query })
+    const found = await findChats(query, run, args.projectPath)
+    if (found.length === 0) return say('earlierChats.noneWithAll', { query })
     const timeOf = (ts: number) => (ts ? new Date(ts).toLocaleString(appLanguage()) : '?')
-    return listHits(hits, ({ role, ts }) => `${role} · ${timeOf(ts)}`, 'earlierChats.foundIsData')
+    const limit = boundedArg(args.limit, SHOWN_CHATS, 1, Infinity)
+    return listHits(found, ({ role, ts }) => `${role} · ${timeOf(ts)}`, 'earlierChats.foundIsData', limit)
   },
 }
 
@@ -60,16 +62,18 @@ export const referenceSessionTool: AgentTool = {
   },
 }
 
-function findChats(query: string, run: ToolRun, limit?: number, askedProject?: unknown) {
+function findChats(query: string, run: ToolRun, askedProject?: unknown) {
   const projectPath = trimmedArg(askedProject ?? indexedProject(run))
-  return orNone(searchSessions(query, { projectPath, limit, excludeSessionId: run.sessionId }))
+  return orNone(searchSessions(query, { projectPath, limit: Infinity, excludeSessionId: run.sessionId }))
 }
 
 function listHits(
-  hits: SessionSearchHit[],
+  found: SessionSearchHit[],
   about: (hit: SessionSearchHit) => string,
   warning: MainTextKey,
+  limit = SHOWN_CHATS,
 ): string {
+  const hits = found.slice(0, limit)
   const entries = hits.map((hit, index) =>
     say('earlierChats.hit', {
       number: index + 1,
@@ -78,7 +82,9 @@ function listHits(
       snippet: hit.snippet,
     }),
   )
-  return framed('untrusted-session-search', entries.join('\n\n'), warning)
+  const list = framed('untrusted-session-search', entries.join('\n\n'), warning)
+  const more = say('lsp.moreSymbols', { total: found.length, shown: hits.length })
+  return found.length > hits.length ? `${list}\n\n${more}` : list
 }
 
 async function pullSessionSnapshot(given: string): Promise<string> {
