@@ -194,6 +194,13 @@ describe('chats', () => {
     expect([await chatsFor('编码乱码'), await chatsFor('串口')]).toEqual([[], []])
   })
 
+  test('the page gets all the chats that hold a word', async () => {
+    start()
+    for (let n = 1; n <= 24; n++) indexSessionMessage(`evening ${n}`, '', 'user', 'servo')
+    const answer = await answerRequest('ai:searchSessions', { query: 'servo' })
+    expect(answer).toMatchObject({ rows: { length: 24 } })
+  })
+
   test('what has left a chat is not found until it comes back, and never after a restart', async () => {
     const userDataDir = start()
     const add = (role: string, text: string, messageId?: string) =>
