@@ -1,5 +1,5 @@
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import { desktop } from '../../base/desktop.ts'
 import { log } from './log.ts'
 
@@ -10,7 +10,7 @@ export function notifySchedule(title: string, body: string): void {
   const show = async () =>
     desktop().notify({
       title,
-      body: cutText(body.trim(), MAX_BODY_CHARS),
+      body: cutWithEllipsis(body.trim(), MAX_BODY_CHARS),
       onClick: () => void desktop().window.show(),
     })
   show().catch((error) => log(`No notification: ${errorText(error)}`))
