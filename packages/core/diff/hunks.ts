@@ -4,7 +4,7 @@
  */
 import { fnv1a } from '../text/fnv1a.ts'
 import { normalizeNewlines } from '../text/normalizeNewlines.ts'
-import { diffLines, MAX_DIFF_LINES } from './diffLines.ts'
+import { areTooLong, diffLines } from './diffLines.ts'
 
 /** With fewer lines of context more hunks are ambiguous; with more, a line typed nearby hides the hunk. */
 const HUNK_CTX = 3
@@ -46,7 +46,7 @@ interface Rewritten<Skipped> {
 /** None does not mean "equal": a side may be too long, or only the line ends may differ. */
 export function changedHunks(locateSide: string, replaceSide: string): PlacedHunk[] {
   const [before, after] = [linesOf(locateSide), linesOf(replaceSide)]
-  if (Math.max(before.length, after.length) > MAX_DIFF_LINES) return []
+  if (areTooLong(before, after)) return []
   const hunks: PlacedHunk[] = []
   let unchanged: string[] = []
   let [beforeStart, afterStart] = [1, 1]
