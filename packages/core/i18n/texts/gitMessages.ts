@@ -214,8 +214,8 @@ export const gitMessages = {
   'git.conflict.aiUnsupported': ['当前模式不支持 AI 合并', 'AI merge is not available in the current mode'],
   'git.conflict.emptyContent': ['文件内容为空', 'The file content is empty'],
   'git.conflict.tooLarge': [
-    '文件太大（{k}k 字符），不适合让 AI 合并 —— 请手动解决',
-    'The file is too large ({k}k characters) to send to the AI — resolve it by hand',
+    '有一处冲突太长（{k}k 字符），不适合让 AI 合并 —— 请手动解决',
+    'One conflict is too long ({k}k characters) to send to the AI — resolve it by hand',
   ],
   'git.conflict.noMarkers': ['这段内容里没有冲突标记', 'This content has no conflict markers'],
   'git.conflict.aiCutOff': [

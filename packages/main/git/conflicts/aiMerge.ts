@@ -7,7 +7,10 @@ import { getGitCompleter } from '../gitCompleter.ts'
 import { detectPendingOp } from '../repo/pendingOp.ts'
 import type { Repo } from '../run/repoAt.ts'
 
+/** A file of no more is sent as a whole. */
 const AI_MERGE_MAX_CHARS = 30_000
+/** The merge of a longer conflict would not fit in a model's answer. */
+const MAX_CONFLICT_CHARS = 200_000
 /** Of a long file, so many lines around each conflict are sent. */
 const CONTEXT_LINES = 100
 const TASK =
@@ -29,9 +32,9 @@ export async function aiMerge(
   if (!complete) return { ok: false, error: say('git.conflict.aiUnsupported') }
   if (content.trim() === '') return { ok: false, error: say('git.conflict.emptyContent') }
   const parts = cutAround(content)
-  if (parts.some((part, index) => isConflict(index) && part.length > AI_MERGE_MAX_CHARS)) {
-    return { ok: false, error: say('git.conflict.tooLarge', { k: Math.round(content.length / 1000) }) }
-  }
+  const tooLong = parts.find((part, index) => isConflict(index) && part.length > MAX_CONFLICT_CHARS)
+  if (tooLong)
+    return { ok: false, error: say('git.conflict.tooLarge', { k: Math.round(tooLong.length / 1000) }) }
   if (!hasConflictMarkers(content, content)) return { ok: false, error: say('git.conflict.noMarkers') }
 
   const swapped = (await detectPendingOp(repo))?.swapped
