@@ -184,6 +184,10 @@ describe('chats', () => {
     expect(await answerRequest('ai:searchSessions', { query: 'led on' })).toMatchObject({
       rows: [{ snippet: 'turn the <mark>LED</mark> on', ts: 1 }],
     })
+    indexSessionMessage('log', '', 'user', `led=0 ${'pin=1 '.repeat(30)}led blinks`)
+    expect(await answerRequest('ai:searchSessions', { query: 'led blinks' })).toMatchObject({
+      rows: [{ snippet: expect.stringContaining('<mark>led</mark> blinks') }],
+    })
     expect(await answerRequest('ai:searchSessions', { query: '不对' })).toMatchObject({
       rows: [{ snippet: '…子的串口输出出现编码乱码，波特率<mark>不对</mark>' }],
     })

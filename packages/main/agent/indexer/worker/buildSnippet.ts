@@ -7,9 +7,11 @@ const CHARS_AFTER = 60
 const OPENING_CHARS = 120
 const MAX_SNIPPET_CHARS = 300
 
-/** The surroundings of the earliest token in the text, with that one marked; without any, the text's opening. */
+/** The text around the first of the tokens where they stand together, else around the earliest; without any, its opening. */
 export function buildSnippet(text: string, tokens: string[]): string {
-  const hit = tokens.length > 0 && new RegExp(tokens.map(RegExp.escape).join('|'), 'i').exec(text)
+  const words = tokens.map(RegExp.escape)
+  const find = (pattern: string) => new RegExp(pattern, 'i').exec(text)
+  const hit = words.length > 0 && (find(`(?=${words.join('\\s+')})${words[0]}`) ?? find(words.join('|')))
   if (!hit) return cutText(text, OPENING_CHARS)
   const [before, after] = [text.slice(0, hit.index), text.slice(hit.index + hit[0].length)]
   const isChinese = /\p{Script=Han}/u.test(cutTextFromEnd(before, CHARS_BEFORE))
