@@ -7,7 +7,7 @@ import { getWorkspace } from '../../../base/state/useWorkspace.ts'
 import { openPath } from '../../editor/openPath.ts'
 import { resolvePath } from '../../editor/paths.ts'
 import { copyText } from '../copyText.ts'
-import { outputOf } from './stepResult.ts'
+import { outputOf, terminalResultOf } from './stepResult.ts'
 import { withoutPluginPrefix } from './toolLooks.ts'
 import { textArgument } from './toolNames.ts'
 
@@ -20,7 +20,9 @@ export function StepActions({ step }: { step: ToolLogEntry }) {
   // The result knows where the file really was; the model may have named it from the project's folder.
   const file = (render && 'path' in render && render.path) || textArgument(args, 'file_path').trim()
   const isCommand = withoutPluginPrefix(step.tool) === 'terminal'
-  const toCopy = isCommand ? textArgument(args, 'command') : outputOf(step)
+  // Among the arguments a long command is kept in part.
+  const command = terminalResultOf(step)?.command ?? textArgument(args, 'command')
+  const toCopy = isCommand ? command : outputOf(step)
 
   async function copy() {
     setCopied(await copyText(toCopy))

@@ -1,5 +1,4 @@
 /** The result of a finished step, in the form that suits it. */
-import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { ToolLogEntry } from '@larkspan/core/types/conversation.ts'
 import { Check, FileText, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
@@ -14,7 +13,6 @@ import { StepActions } from './StepActions.tsx'
 import { isFailedStep, outputOf, terminalResultOf } from './stepResult.ts'
 import { textArgument } from './toolNames.ts'
 
-const MAX_COMMAND_CHARS = 60
 const LONG_OUTPUT = { chars: 1200, lines: 14 }
 
 export function StepDetail({ step }: { step: ToolLogEntry }) {
@@ -38,7 +36,9 @@ function StepResult({ step }: { step: ToolLogEntry }) {
   if (terminal) {
     return (
       <ExpandableOutput text={terminal.output || t('ai.step.noOutput')} height={240}>
-        <span className="row__name">$ {cutText(terminal.command, MAX_COMMAND_CHARS)}</span>
+        <span className="row__name" title={terminal.command}>
+          $ {terminal.command}
+        </span>
         {isFailedStep(step) ? <X className="is-failed" /> : <Check className="is-done" />}
         {t('ai.step.exit', { code: terminal.exitCode ?? '?' })}
       </ExpandableOutput>
