@@ -80,16 +80,20 @@ describe('pictures', () => {
     expect(small).toBeDefined()
   })
 
-  test("a long screenshot is read in parts, down to its end; a phone's screen is sent as it is", async () => {
+  test("a long screenshot is read in parts, down to its end, though one fails; a phone's screen is sent as it is", async () => {
     const [long, phone] = [12_000, 2400].map((height) => {
       const canvas = createCanvas(1080, height)
       canvas.getContext('2d').fillRect(0, height - 200, 1080, 200)
       return canvas.encodeSync('png')
     })
     const files = { 'long.png': long!, 'phone.png': phone! }
-    const { look, requests } = await setUp(files, () => ({ visionSelfCheck: true }))
+    const { look, requests } = await setUp(
+      files,
+      () => ({ visionSelfCheck: true }),
+      (nth) => (nth === 3 ? { status: 500 } : { body: { content: `seen ${nth}` } }),
+    )
     expect(await look('long.png')).toMatch(
-      /第 1 段，共 4 段.*\nseen 1\n\n.*第 2 段[\s\S]*第 4 段.*\nseen 4\n</,
+      /第 1 段，共 4 段.*\nseen 1\n\n.*第 2 段[\s\S]*第 3 段.*\n.*HTTP 500.*\n\n.*第 4 段.*\nseen 4\n</,
     )
     const parts = await Promise.all(requests.map(({ body }) => loadImage(/data:[^"]*/.exec(body)![0])))
     for (const { width } of parts) expect(width).toBeGreaterThan(700)
