@@ -76,6 +76,8 @@ export interface Run {
   readonly failedTools: Map<string, number>
   /** How an action failed last, by its key. */
   readonly failureLedger: Map<string, string>
+  /** What devices were told and have answered, each line once. */
+  readonly heard: Set<string>
   /** The tools of the steps that the page shows as running, by step id. */
   readonly startedSteps: Map<string, string>
   /** Of every call in the conversation, also of those that were folded away. */
@@ -144,6 +146,7 @@ export function createRun(options: AgentRunnerOptions): Run {
     doubtedSentences: new Set(),
     failedTools: new Map(),
     failureLedger: new Map(),
+    heard: new Set(),
     startedSteps: new Map(),
     callIds: new Set(conversation.flatMap(({ tool_calls }) => tool_calls ?? []).map(({ id }) => id)),
 

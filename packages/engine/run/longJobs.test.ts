@@ -265,4 +265,32 @@ inBothProtocols((play) => {
       expect(run.injections).not.toContain('sterile-recovery')
     },
   )
+
+  // `#` is the number of the round.
+  test.each([
+    ['that the device answers anew', '', 'T:#', 12],
+    ['after an order that is new', 'G0 X#', 'ok', 12],
+    ['that the device answers as ever', '', 'ok', 8],
+    ['after an order that is the same', 'G0 X1', 'ok', 4],
+  ])('the same question %s is asked again until it is a loop', async (_what, order, reply, asked) => {
+    const [send, log] = ['plugin_board_serial_send', 'plugin_board_serial_log']
+    const rounds = Array.from({ length: 12 }, (_, round) => [
+      ...(order ? [call(send, { data: order.replace('#', String(round)) })] : []),
+      call(send, { data: '?' }),
+      call(log),
+    ])
+    const lines: string[] = []
+    const run = await play((_request, index) => rounds.flat()[index] ?? { say: 'Measured.' }, {
+      maxTurnsCeiling: 200,
+      getToolCategory: (name) => (name === log ? 'query' : 'modify'),
+      tools: {
+        [send]: ({ data }) => {
+          if (data === '?') lines.push(reply.replace('#', String(lines.length)))
+          return 'OK.'
+        },
+        [log]: () => [`The last ${lines.length} lines:`, ...lines].join('\n'),
+      },
+    })
+    expect(run.executed.filter(([, { data }]) => data === '?')).toHaveLength(asked)
+  })
 })

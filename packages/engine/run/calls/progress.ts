@@ -7,7 +7,7 @@ import { type ToolCall, VERIFIER_STEP_TOOL } from '@larkspan/core/types/chat.ts'
 import { EMPTY_TOOL_RESULT } from '../../context/snipLowValueMessages.ts'
 import { classifyToolFailure } from '../../results/toolFailure.ts'
 import { isVerificationCommand } from '../../verification/verificationCommands.ts'
-import { toolOfAction } from '../budget/actionKey.ts'
+import { actionKey, toolOfAction } from '../budget/actionKey.ts'
 import { injectUserMsg } from '../injectUserMsg.ts'
 import { turnNotes } from '../notes.ts'
 import type { Run } from '../Run.ts'
@@ -38,6 +38,7 @@ export function recordProgress(run: Run, results: ToolResult[]): void {
     const { name } = result.call
     if (isVerification(result)) recordVerification(run, result.text.trim())
     if (isFileModificationTool(name)) recordModification(run, result.call)
+    if (isNewOfDevice(run, result)) startSeries(run)
     if (name === 'todo_write') run.lastTodoWriteTurn = run.turn
     if (!isProgress(result)) continue
     run.lastProgressTurn = run.turn
@@ -132,5 +133,24 @@ function recordModification(run: Run, { name, arguments: args }: ToolCall): void
     const tool = toolOfAction(key)
     if (isVerificationTool(tool) || tool === 'build_package' || tool.startsWith('plugin_'))
       run.tracker.clearAction(key)
+  }
+}
+
+/** Whether a device was told, or has answered, something for the first time in this run. */
+function isNewOfDevice(run: Run, { call: { name, arguments: args }, text }: ToolResult): boolean {
+  if (!name.startsWith('plugin_')) return false
+  const isQuery = run.options.getToolCategory(name) === 'query'
+  // The first line of a log is not the device's: it says how long the log is by now.
+  const news = isQuery ? text.split('\n').slice(1) : [actionKey(name, args)]
+  const known = run.heard.size
+  for (const line of news) run.heard.add(line)
+  return run.heard.size > known
+}
+
+/** Asking a device the same again after something new is measuring, not a loop: each last call was the first. */
+function startSeries({ tracker }: Run): void {
+  for (const key of tracker.snapshot().sterileHits.keys()) {
+    tracker.clearAction(key)
+    tracker.recordAction(key)
   }
 }
