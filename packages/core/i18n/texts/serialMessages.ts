@@ -22,6 +22,10 @@ export const serialMessages = {
     'No port is given. See list_ports, or choose one with select_port.',
   ],
   'serialLog.tail': ['串口 {port} 最近 {count} 行日志：', 'The last {count} line(s) of {port}:'],
+  'serialLog.tailOf': [
+    '串口 {port} 已保留 {total} 行，最近 {count} 行日志：',
+    'The last {count} line(s) of {port}, of {total} that are kept:',
+  ],
   'serialLog.earlier': [
     '[端口最近一次关闭之前，可能来自旧固件：]',
     '[From before the port was last closed, maybe by an older firmware:]',

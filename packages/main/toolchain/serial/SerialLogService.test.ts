@@ -46,7 +46,7 @@ test('what came before the port was closed is marked and searched last, and no c
   line!.onLine('t=2')
   expect(await serialLogTools.grep({ pattern: 't=', max: 1 }, context)).toMatch(/1 行：\nt=2\n\[另有 1 行/)
   expect(await serialLogTools.grep({ pattern: 't=' }, context)).toMatch(/t=1\n\[此后：\]\nt=2$/)
-  expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/1 行日志：\nt=2$/)
+  expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/ 3 行，最近 1 行日志：\nt=2$/)
 })
 
 test("a night's event is found, and a log that has lost its beginning says so", async () => {
@@ -60,6 +60,7 @@ test("a night's event is found, and a log that has lost its beginning says so", 
     return [found, await serialLogTools.analyzeCrash({}, context)].join('\n')
   }
   expect(await readDayAfter('panic 1')).toMatch(/ 1 行：\npanic 1\n.* 1 处/)
+  expect(await serialLogTools.tail({ line: 86_401 }, context)).toMatch(/ 最近 86401 行日志：\npanic 1\n/)
   expect(await readDayAfter('all is well')).toMatch(/未找到 "panic"\n\[.*更早的.*更早的.*\]$/s)
 })
 

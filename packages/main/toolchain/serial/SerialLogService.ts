@@ -5,7 +5,6 @@ import { TRIES_AFTER_UPLOAD } from './openLinePort.ts'
 import { isLent } from './portLoans.ts'
 import { SerialLogSession } from './SerialLogSession.ts'
 
-const MAX_TAIL = 500
 const GREP_LIMIT_MS = 10_000
 
 export interface SerialLogReply {
@@ -22,6 +21,11 @@ export interface LogExcerpt {
 interface LogMatches extends LogExcerpt {
   /** How many lines match beyond those. */
   more: number
+}
+
+interface LogTail extends LogExcerpt {
+  /** How many lines there are with those before them. */
+  total: number
 }
 
 class SerialLogService {
@@ -51,11 +55,12 @@ class SerialLogService {
     return session !== undefined && !session.error
   }
 
-  tail(port: string, count: number): LogExcerpt {
+  tail(port: string, count: number): LogTail {
     const { earlier, current } = this.#read(port)
-    const max = Math.max(1, Math.min(count, MAX_TAIL))
+    const max = Math.max(1, count)
     const [newest, room] = [current.slice(-max), max - current.length]
-    return { earlier: room > 0 ? earlier.slice(-room) : [], current: newest }
+    const total = earlier.length + current.length
+    return { earlier: room > 0 ? earlier.slice(-room) : [], current: newest, total }
   }
 
   /**

@@ -31,9 +31,10 @@ export const serialLogTools = {
     if (!port) return noPort()
     const log = serialLogService.tail(port, Number(args.line) || 50)
     const count = countOf(log)
-    return count === 0
-      ? whyNoLines(port)
-      : asOfNow(port, say('serialLog.tail', { port, count }), ...told(log))
+    if (count === 0) return whyNoLines(port)
+    const { total } = log
+    const heading = say(count < total ? 'serialLog.tailOf' : 'serialLog.tail', { port, count, total })
+    return asOfNow(port, heading, told(log))
   },
 
   grep: async (args, context) => {
@@ -46,7 +47,7 @@ export const serialLogTools = {
     const gone = serialLogService.whatIsGone(port)
     if (count === 0) return asOfNow(port, say('serialLog.noMatch', { port, pattern }), gone)
     const more = found.more > 0 ? say('serialLog.moreMatches', { n: found.more }) : undefined
-    return asOfNow(port, say('serialLog.matches', { port, pattern, count }), ...told(found), more, gone)
+    return asOfNow(port, say('serialLog.matches', { port, pattern, count }), told(found), more, gone)
   },
 
   send: async (args, context) => {
@@ -81,7 +82,7 @@ export const serialLogTools = {
 const countOf = ({ earlier, current }: LogExcerpt) => earlier.length + current.length
 
 const told = ({ earlier, current }: LogExcerpt) =>
-  earlier.length === 0
+  (earlier.length === 0
     ? current
     : [
         say('serialLog.earlier'),
@@ -89,6 +90,7 @@ const told = ({ earlier, current }: LogExcerpt) =>
         say(current.length > 0 ? 'serialLog.since' : 'serialLog.noneSince'),
         ...current,
       ]
+  ).join('\n')
 
 /** What was read, and why nothing newer has come since, if that is so. */
 const asOfNow = (port: string, ...lines: (string | undefined)[]) =>
