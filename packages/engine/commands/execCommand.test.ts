@@ -53,9 +53,9 @@ describe.skipIf(process.platform === 'win32')('a command in a real shell', () =>
   })
 
   test('is ended when it floods its output, of which both ends are kept', async () => {
-    const { code, output } = await execCommand('yes', { cwd, maxOutput: 6 })
+    const { code, output } = await execCommand('yes 温度', { cwd, maxOutput: 6 })
     expect(code).toBeNull()
-    expect(output).toMatch(/^y\ny\n\[\.\.\. 输出过长已截断.*\]\ny\ny$/)
+    expect(output).toMatch(/^温度\n\n\[\.\.\. 输出过长已截断.*\]\n[温度\n]{3}$/)
   })
 
   test('fails without throwing when its folder is missing', async () => {

@@ -2,7 +2,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { decodeOutput } from '@larkspan/system/decodeOutput.ts'
+import { decodeOutput, OutputDecoder } from '@larkspan/system/decodeOutput.ts'
 import { truncateToolOutput } from '../results/toolOutput.ts'
 import { endShell, startShell } from './shell.ts'
 
@@ -62,9 +62,10 @@ async function runShell(command: string, options: ExecOptions): Promise<Omit<Exe
 
   if (typeof end === 'string') endShell(shell)
   if (end === 'cancelled') return { output: agentText('command.cancelled'), code: null }
-  const output = shell.withLastingPaths(
-    streams.map((pieces) => decodeOutput(Buffer.concat(pieces))).join('\n'),
-  )
+  // What was cut off may end within a letter.
+  const decode = (bytes: Buffer) =>
+    typeof end === 'string' ? new OutputDecoder().write(bytes) : decodeOutput(bytes)
+  const output = shell.withLastingPaths(streams.map((pieces) => decode(Buffer.concat(pieces))).join('\n'))
   return {
     output: truncateToolOutput(output.trim(), options.maxOutput || DEFAULT_MAX_OUTPUT, 'terminal'),
     ...(typeof end === 'string' ? { code: null, overran: end } : { code: end }),
