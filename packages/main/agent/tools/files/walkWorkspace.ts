@@ -12,15 +12,16 @@ export interface WorkspaceFile {
 
 /** Each folder gives an undefined, so that a caller who makes pauses can do so in a tree without files too. */
 export function walkWorkspace(workspace: string, start: string): Iterable<WorkspaceFile | undefined> {
-  const ignored = loadGitignoreDirs(workspace)
+  const ignored = loadGitignoreNames(workspace)
 
   function* walk(folder: string, prefix: string): Generator<WorkspaceFile | undefined> {
     yield undefined
     for (const entry of listFolder(folder)) {
       const { name } = entry
-      if (isHiddenFolder(name) || ignored.has(name.toLowerCase())) continue
-      if (entry.isDirectory()) yield* walk(folder + sep + name, `${prefix}${name}/`)
-      else if (entry.isFile()) yield { path: folder + sep + name, label: prefix + name }
+      const label = prefix + name
+      if (isHiddenFolder(name) || [name, `/${label}`].some((rule) => ignored.has(rule.toLowerCase()))) continue
+      if (entry.isDirectory()) yield* walk(folder + sep + name, `${label}/`)
+      else if (entry.isFile()) yield { path: folder + sep + name, label }
     }
   }
 
@@ -37,12 +38,19 @@ export function newestFirst<File extends { label: string; changedAt: number }>(f
   return files.sort((a, b) => isInstalled(a) - isInstalled(b) || b.changedAt - a.changedAt)
 }
 
-/** The plain names of the workspace's `.gitignore`, in lower case. They count at any depth. */
-function loadGitignoreDirs(workspace: string): Set<string> {
+/**
+ * What the workspace's `.gitignore` names, in lower case. A plain path counts from the workspace on, and begins with a
+ * slash here; of any other rule the last name counts, at any depth.
+ */
+function loadGitignoreNames(workspace: string): Set<string> {
   const text = textOf(join(workspace, '.gitignore')) ?? ''
   const rules = text.split('\n').map((line) => line.trim().toLowerCase())
   const names = rules
     .filter((rule) => !/^[#!]/.test(rule))
-    .map((rule) => rule.replace(/\/$/, '').split(/[\\/]/).at(-1) ?? '')
+    .map((rule) => rule.replace(/\/$/, ''))
+    .map((rule) => {
+      const isPath = rule.includes('/') && !/[*?\\]/.test(rule)
+      return isPath ? rule.replace(/^\/?/, '/') : (rule.split(/[\\/]/).at(-1) ?? '')
+    })
   return new Set(names.filter((name) => !/[*?]/.test(name)))
 }
