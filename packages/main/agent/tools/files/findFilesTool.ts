@@ -7,6 +7,7 @@ import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { boundedArg } from '../../../base/tools/boundedArg.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { committedDespiteRules } from './committedFiles.ts'
 import { explainMissing } from './suggestPath.ts'
 import { newestFirst, walkWorkspace } from './walkWorkspace.ts'
 
@@ -28,7 +29,8 @@ export const findFilesTool: AgentTool = {
     const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))
 
     const found: { label: string; changedAt: number }[] = []
-    const files = walkWorkspace(run.resolvePath('.'), run.resolvePath(trimmedArg(args.subpath)))
+    const [workspace, start] = [run.resolvePath('.'), run.resolvePath(trimmedArg(args.subpath))]
+    const files = walkWorkspace(workspace, start, await committedDespiteRules(run))
     for await (const file of paced(files, run.signal)) {
       if (file && (isWanted(file.label) || isWanted(posix.basename(file.label))))
         found.push({ label: file.label, changedAt: statOf(file.path)?.mtimeMs ?? 0 })

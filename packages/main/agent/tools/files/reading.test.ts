@@ -184,6 +184,15 @@ test.each([
   expect((await call('find_files', { pattern })).split('\n').sort()).toEqual(found)
 })
 
+test('a committed file is found though .gitignore names it', async () => {
+  const { call, workspace } = toolsAt({ '.gitignore': 'key.h\n', 'key.h': 'x', 'demo/key.h': 'x' })
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: workspace, stdio: 'ignore' })
+  git('init')
+  git('add', '--force', 'demo/key.h')
+  expect(await call('find_files', { pattern: 'key.*' })).toBe('demo/key.h')
+  expect(await call('search_files', { pattern: 'x' })).toBe('demo/key.h:1: x')
+})
+
 test('a search in what is not there says so, and names the path that was meant', async () => {
   const { call, options, at } = toolsAt({ 'p/src/a.c': 'x' })
   options.scope.projectPath = at('p')

@@ -10,16 +10,25 @@ export interface WorkspaceFile {
   label: string
 }
 
-/** Each folder gives an undefined, so that a caller who makes pauses can do so in a tree without files too. */
-export function walkWorkspace(workspace: string, start: string): Iterable<WorkspaceFile | undefined> {
+/**
+ * Each folder gives an undefined, so that a caller who makes pauses can do so in a tree without files too. For the files
+ * in `committed` the names in `.gitignore` do not count.
+ */
+export function walkWorkspace(
+  workspace: string,
+  start: string,
+  committed: string[],
+): Iterable<WorkspaceFile | undefined> {
   const ignored = loadGitignoreNames(workspace)
+  const isIgnored = (name: string, label: string) =>
+    [name, `/${label}`].some((rule) => ignored.has(rule.toLowerCase())) && !committed.includes(label)
 
   function* walk(folder: string, prefix: string): Generator<WorkspaceFile | undefined> {
     yield undefined
     for (const entry of listFolder(folder)) {
       const { name } = entry
       const label = prefix + name
-      if (isHiddenFolder(name) || [name, `/${label}`].some((rule) => ignored.has(rule.toLowerCase()))) continue
+      if (isHiddenFolder(name) || isIgnored(name, label)) continue
       if (entry.isDirectory()) yield* walk(folder + sep + name, `${label}/`)
       else if (entry.isFile()) yield { path: folder + sep + name, label }
     }

@@ -4,6 +4,8 @@ export interface SearchJob {
   workspace: string
   /** The folder or the one file to search. */
   start: string
+  /** The files that are searched though `.gitignore` names them. */
+  committed: string[]
   pattern: string
   contextLines: number
   /** The page: from this match to before `end`. */
