@@ -14,7 +14,7 @@ export class RunStopped extends Error {
   }
 }
 
-export function throwIfStopped(run: Run): void {
+export function throwIfStopped(run: Pick<Run, 'isCancelled'>): void {
   if (run.isCancelled()) throw new RunStopped()
 }
 
@@ -47,7 +47,7 @@ export function untilAnswered<T>(run: Run, ask: () => Promise<T>, ifStopped: T):
 }
 
 /** Throws `RunStopped` when the user stops the run meanwhile. */
-export async function sleep(run: Run, ms: number): Promise<void> {
+export async function sleep(run: Pick<Run, 'isCancelled'>, ms: number): Promise<void> {
   const end = performance.now() + ms
   while (performance.now() < end && !run.isCancelled()) await delay(POLL_MS)
   throwIfStopped(run)
