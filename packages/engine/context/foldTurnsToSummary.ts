@@ -7,7 +7,7 @@ import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import { holdsAnswer } from '../questions/askUser.ts'
-import { buildHistorySummaryMessage, foldText, type Summarize, writeSummary } from './historySummary.ts'
+import { buildHistorySummaryMessage, foldText, type Summarize } from './historySummary.ts'
 import { PRUNE_PROTECT_TURNS, startOfLastTurns } from './pruneOldToolOutputs.ts'
 
 /** What a fold reads of a message of the chat. */
@@ -55,7 +55,7 @@ export async function foldTurnsToSummary<Message extends ShownMessage>(
   const folded = spoken.slice(0, foldedCount)
   const plans = approvedPlansOf(folded)
   const foldedText = folded.map((message, index) => lineOf(message, plans[index]!)).join('\n')
-  const summaryText = await writeSummary(foldedText, summarize, { messages: folded, manual: true })
+  const summaryText = (await summarize?.(foldedText, { messages: folded, manual: true })) || foldedText
   return { ...kept, summaryText, summaryMessage: buildHistorySummaryMessage(summaryText) }
 }
 

@@ -36,10 +36,10 @@ export function foldText(label: string, text: string): string {
 }
 
 /** A summarizer that fails, or answers with nothing, leaves the key lines: the history must not vanish. */
-export async function writeSummary<Message>(
+export async function writeSummary(
   foldedText: string,
-  summarize: Summarize<Message> | undefined,
-  context: Parameters<Summarize<Message>>[1],
+  summarize: Summarize | undefined,
+  context: Parameters<Summarize>[1],
 ): Promise<string> {
   try {
     const summary = await summarize?.(foldedText, context)

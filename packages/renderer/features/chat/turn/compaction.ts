@@ -1,4 +1,5 @@
 /** Folds the older part of the conversation into a summary, after the user has read it. The chat stays usable meanwhile. */
+import { readableFailure } from '@larkspan/core/agent/readableFailure.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { CompactPreview, DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { bridge } from '../../../base/bridge.ts'
@@ -39,7 +40,7 @@ export async function previewCompaction(keepTurns = FIRST_KEEP_TURNS): Promise<v
   const model = await resolveCommitModel()
   const outcome = await bridge.ai.compactPreview(chat, keepTurns, model.ok ? model.ref : undefined).then(
     (preview) => ({ preview }),
-    (error) => ({ error: errorText(error) }),
+    (error) => ({ error: readableFailure(errorText(error)) }),
   )
   if (compactionStore.getState().compaction === waiting)
     compactionStore.setState({ compaction: { ...asked, ...outcome } })
