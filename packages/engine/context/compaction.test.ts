@@ -129,9 +129,9 @@ test.each<[what: string, Summarize, summary: string]>([
   },
 )
 
-test('without a summarizer, a summary that leaves out the later turns says so', async () => {
+test('without a summarizer, a summary that leaves out the later turns says how many', async () => {
   const [summary] = await compressIfNeeded(chat(40, 50), 1000)
-  expect(summary?.content).toContain('…(已截断)\n</history-summary>')
+  expect(summary?.content).toMatch(/…\(已截断\)\n\[此后还有 \d+ 条消息未列入，内容未知]\n<\/history-summary>/)
 })
 
 test('a reported overflow of short messages folds enough for the next ones to fit', async () => {

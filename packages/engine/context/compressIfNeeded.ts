@@ -121,12 +121,14 @@ function countToFold(conversation: ChatMessage[], maxTokens: number, minSegments
 
 function keyLinesOf(folded: ChatMessage[]): string {
   let text = ''
-  for (const message of folded) {
-    if (text.length > MAX_FOLD_TEXT_CHARS) break
-    const line = keyLineOf(message)
+  let count = 0
+  while (count < folded.length && text.length <= MAX_FOLD_TEXT_CHARS) {
+    const line = keyLineOf(folded[count++]!)
     if (line) text += text ? `\n${line}` : line
   }
-  return cutWithMarker(text, MAX_FOLD_TEXT_CHARS)
+  const missing = folded.length - count
+  const note = missing > 0 ? `\n[此后还有 ${missing} 条消息未列入，内容未知]` : ''
+  return cutWithMarker(text, MAX_FOLD_TEXT_CHARS) + note
 }
 
 function keyLineOf({ role, content, tool_calls = [] }: ChatMessage): string {
