@@ -116,10 +116,14 @@ function countFitting(lines: string[]): number {
 /** A long page ends early, and says where to read on. */
 function pageOf(lines: string[], fitting: number, offset: number, count: number): string {
   if (fitting === lines.length) return numberLines(lines, offset)
-  const shown = lines.slice(0, fitting)
-  if (fitting === 0) shown.push(cutText(lines[0]!, MAX_CHARS) + say('common.cut'))
-  const more = say('readFile.more', { count, next: nextPage(offset + shown.length) })
-  return `${numberLines(shown, offset)}\n${more}`
+  const [first = ''] = lines
+  const shown = fitting === 0 ? [cutText(first, MAX_CHARS) + say('common.cut')] : lines.slice(0, fitting)
+  const next = offset + shown.length
+  return [
+    numberLines(shown, offset),
+    ...(fitting === 0 ? [say('readFile.longLine', { line: offset, chars: first.length })] : []),
+    ...(next <= count ? [say('readFile.more', { count, next: nextPage(next) })] : []),
+  ].join('\n')
 }
 
 const nextPage = (offset: unknown) => `offset=${offset}, limit=${USUAL_LIMIT}`

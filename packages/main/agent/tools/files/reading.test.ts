@@ -60,8 +60,10 @@ describe('read_file', () => {
     expect(await call('read_file', page)).toContain('offset=4810, limit=400')
     expect(await call('read_file', { ...page, offset: 4810 })).toMatch(/\n6001→end$/)
     expect(await call('read_file', { file_path: 'a', offset: 5000 })).toMatch(/未变.*\n.*offset=5000, limit=/)
-    const { call: callThere } = toolsAt({ b: `${'x'.repeat(30_000)}\nend` })
-    expect(await callThere('read_file', { file_path: 'b' })).toMatch(/x…\(已截断\)\n.*offset=2, limit=400）$/)
+    const long = 'x'.repeat(30_000)
+    const { call: callThere } = toolsAt({ b: `${long}\nend`, c: long })
+    expect(await callThere('read_file', { file_path: 'b' })).toMatch(/x…\(已截断\)\n.*\n.*offset=2, /)
+    expect(await callThere('read_file', { file_path: 'c' })).toMatch(/x…\(已截断\)\n.* 30000 .*$/)
   })
 
   test('names the path of a file for which only the folder of the project was left out', async () => {
