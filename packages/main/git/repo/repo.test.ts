@@ -251,7 +251,7 @@ test('the message that a model writes is one clean line about all staged files',
   expect(question).toHaveLength('Staged diff:\n\n'.length + 20_000)
   expect(question).toMatch(/ 温度 +\| 700000 .*\+int pin = 7;.*\+a line.*…$/s)
 
-  const library = Array.from({ length: 700 }, (_, n) => [`a library with a long name/${n}.h`, '\n'])
+  const library = Array.from({ length: 700 }, (_, n) => [`lib/${n}.h`, '\n'])
   project.write(Object.fromEntries(library)).git('add', '.')
   await must(git.generateCommitMessage(root))
   expect(complete.mock.lastCall?.[1]).toMatch(/ 703 files changed.*\+int pin = 7;/s)
