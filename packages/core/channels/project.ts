@@ -74,6 +74,8 @@ export const project = {
   cancelCompile: request('compile:cancel', ['buildId', maybe(text)]).gives<void>(),
   setCurrent: request('project:setCurrent', ['path', text]).gives<string>(),
   onFsChanged: event<ProjectFsChange>()('project:fsChanged'),
+  /** A file of the project could not be saved in its own encoding. */
+  onReencoded: event<{ note: string }>()('project:reencoded'),
 }
 
 /** The text of a file that is being edited, and the one from which the edits began, if the disk had any. */

@@ -85,6 +85,10 @@ export const projectMessages = {
     '另一个程序正在使用「{name}」，所以未能保存。请关闭该程序后重试。',
     'Another program is using "{name}", so it was not saved. Close that program and try again.',
   ],
+  'file.nowUtf8': [
+    '{name} 原为 GBK 编码，但新内容含 GBK 无法表示的字符，整个文件已改存为 UTF-8',
+    '{name} was in GBK, which lacks a character of the new text: the whole file is now in UTF-8',
+  ],
   'file.exists': [
     '文件已存在: {path}（不会覆盖同名文件）',
     'The file already exists and is not overwritten: {path}',

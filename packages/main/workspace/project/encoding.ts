@@ -14,6 +14,12 @@ export function rememberEncoding(path: string, encoding: Encoding): void {
   else legacyFiles.delete(resolve(path))
 }
 
+/** Nothing for UTF-8, and where another program has changed the file since. */
+export function legacyEncodingOf(path: string): Encoding | undefined {
+  const known = legacyFiles.get(resolve(path))
+  return known && known.stamp === stampOf(path) ? known.encoding : undefined
+}
+
 /** A renamed file keeps its encoding, and so do the files of a renamed folder. */
 export function moveEncodings(from: string, to: string): void {
   for (const [path, known] of [...legacyFiles]) {
@@ -28,13 +34,13 @@ export function moveEncodings(from: string, to: string): void {
  * another program has changed the file.
  */
 export function encodeForWrite(path: string, text: string): { bytes: Buffer; encoding: Encoding } {
-  const known = legacyFiles.get(resolve(path))
-  if (known && known.stamp === stampOf(path)) {
-    const charset = known.encoding === 'utf-8-marked' ? 'utf-8' : known.encoding
+  const encoding = legacyEncodingOf(path)
+  if (encoding) {
+    const charset = encoding === 'utf-8-marked' ? 'utf-8' : encoding
     const bytes = iconv.encode(text, charset, { addBOM: charset.startsWith('utf') })
-    const isKept = iconv.decode(bytes, charset) === text && isReadAgain(text, bytes, known.encoding)
-    if (isKept) return { bytes, encoding: known.encoding }
-    if (known.encoding === 'gbk') {
+    const isKept = iconv.decode(bytes, charset) === text && isReadAgain(text, bytes, encoding)
+    if (isKept) return { bytes, encoding }
+    if (encoding === 'gbk') {
       console.warn(`[project-fs] ${path} 是 GBK 编码，但新内容含 GBK 无法表示的字符 → 本次改以 UTF-8 保存`)
     }
   }

@@ -6,9 +6,10 @@ import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { mayBeHeld } from '@larkspan/system/movePath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { sendToPage } from '../../base/events.ts'
 import { say } from '../../base/say.ts'
 import { drawsTooMuch } from './drawsTooMuch.ts'
-import { encodeForWrite, rememberEncoding } from './encoding.ts'
+import { encodeForWrite, legacyEncodingOf, rememberEncoding } from './encoding.ts'
 import { getCurrentProjectPath } from './trust.ts'
 import { markProjectWritten } from './watcher.ts'
 
@@ -55,6 +56,7 @@ export function writeFile(
   // Moving a sibling over the file would succeed even where the user has made it read-only.
   if (existsSync(path)) accessSync(path, constants.W_OK)
   else refuseReservedName(path)
+  const wasGbk = legacyEncodingOf(path) === 'gbk'
   const { bytes, encoding } = encodeForWrite(path, text)
   let isAsSeen = true
   const isWanted = asSeen && ((at: string) => (isAsSeen = asSeen(at)))
@@ -69,6 +71,9 @@ export function writeFile(
   if (!isAsSeen) return undefined
   markProjectWritten(path)
   rememberEncoding(path, encoding)
+  // Not of an agent's own copy of the project.
+  if (wasGbk && encoding !== 'gbk' && within(getCurrentProjectPath(), resolve(path)))
+    sendToPage('project:reencoded', { note: say('file.nowUtf8', { name: basename(path) }) })
   return bytes
 }
 

@@ -10,6 +10,7 @@ import { baseName, isSameFile } from './paths.ts'
 export function followDisk(): () => void {
   return joinStops(
     onConnect(lookAgain),
+    bridge.project.onReencoded(({ note }) => showToast(note)),
     bridge.project.onFsChanged(({ structural, changed, removed, isGone }) => {
       const { openFiles, refreshProject, noteRemoval } = editorStore.getState()
       if (isGone !== undefined) editorStore.setState({ isProjectGone: isGone })

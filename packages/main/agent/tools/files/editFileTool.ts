@@ -59,12 +59,12 @@ export const editFileTool: AgentTool = {
       if (edits.length === 0) refuseOutdated(path, prior.text, run)
       const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
       if (typeof edited !== 'string') return edited
-      changeFile(prior, edited, run, event)
+      const notes = changeFile(prior, edited, run, event) + notesOnFile(path, run)
       const [first, last] = [Number(args.startLine), Number(args.endLine)]
       // The text is all the agent's own, though it may never have seen the end of the one before.
       if (edits.length === 0 && first === 1 && last === prior.text.split('\n').length)
         noteKnown(path, edited, run)
-      return say('editFile.done', { path, ...changeBetween(prior.text, edited) }) + notesOnFile(path, run)
+      return say('editFile.done', { path, ...changeBetween(prior.text, edited) }) + notes
     })
   },
 }

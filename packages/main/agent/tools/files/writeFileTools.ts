@@ -34,9 +34,9 @@ export const writeFileTool: AgentTool = {
       const content = contentArg(args.content)
       const fitted = withLineEndsOf(prior.text ?? '', content)
       // When nothing else differs, other line ends are what was meant.
-      changeFile(prior, fitted === prior.text ? content : fitted, run, event)
+      const note = changeFile(prior, fitted === prior.text ? content : fitted, run, event)
       const done = prior.snapshot === null ? 'created' : 'overwritten'
-      return `OK. File ${done}: ${path}${notesOnFile(path, run)}`
+      return `OK. File ${done}: ${path}${note}${notesOnFile(path, run)}`
     })
   },
 }
