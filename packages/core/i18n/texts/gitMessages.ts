@@ -219,8 +219,8 @@ export const gitMessages = {
   ],
   'git.conflict.noMarkers': ['这段内容里没有冲突标记', 'This content has no conflict markers'],
   'git.conflict.aiCutOff': [
-    'AI 的回答没有写到文件末尾，已放弃 —— 请重试或手动解决',
-    "The AI's reply stops before the end of the file and was not used — try again, or resolve it by hand",
+    'AI 的回答不完整，已放弃 —— 请重试或手动解决',
+    "The AI's reply lacks a part of the file and was not used — try again, or resolve it by hand",
   ],
   'git.conflict.aiFailed': [
     'AI 没能给出一版可用的合并结果（返回为空或仍含冲突标记）—— 请手动解决',

@@ -74,13 +74,22 @@ function cutAround(content: string): string[] {
   return cuts.map((cut, index) => textOf(cut, cuts[index + 1]))
 }
 
-/** A reply that has met the model's limit, or says "the rest is unchanged", has no marker left and looks resolved. */
+/**
+ * A reply that has met the model's limit, or says "the rest is unchanged", has no marker left and looks resolved. So does
+ * that of a local model which has read only the end of a long text.
+ */
 function isCutOff(merged: string, original: string): boolean {
   const lines = linesToLastText(original)
-  const endsInConflict = parseConflictMarkers(original).regions.at(-1)?.endLine === lines.length
-  return !endsInConflict && linesToLastText(merged).at(-1) !== lines.at(-1)
+  const { regions } = parseConflictMarkers(original)
+  const endsInConflict = regions.at(-1)?.endLine === lines.length
+  const mayLackStart = original.length > AI_MERGE_MAX_CHARS && regions[0]?.startLine !== 1
+  return (
+    (!endsInConflict && linesToLastText(merged).at(-1) !== lines.at(-1)) ||
+    (mayLackStart && firstLineOf(merged) !== firstLineOf(original))
+  )
 }
 
+const firstLineOf = (text: string) => text.trim().split('\n', 1)[0]!.trimEnd()
 const linesToLastText = (text: string) => text.trimEnd().split('\n')
 
 /** The file in a reply, with the line ends of the original; nothing when it is empty or still has markers. */

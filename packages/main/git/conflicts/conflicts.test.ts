@@ -147,6 +147,13 @@ test("a model's merge that stops before the end of the file is not offered", asy
   await must(mergeWith('  }\n}'))
 })
 
+test('nor is that of a local model which has read only the end of a long conflict', async () => {
+  const { project, root } = stoppedAt('merge', (line) => `void loop() {\n${line.repeat(4000)}}\n`)
+  setGitCompleter(async () => ({ ok: true, text: 'both\n}' }))
+  const merge = await git.conflictAiMerge(root, 'a', project.read('a'))
+  expect(merge).toEqual({ ok: false, error: say('git.conflict.aiCutOff') })
+})
+
 test.each([
   ['a fence and words around it', 'Here:\n```cpp\n\n  a\n```\nDone', 'x\r\n', '  a\r\n'],
   ["a document's own fences", 'Title\n```\ncode\n```\nEnd', 'Title\n```\n', 'Title\n```\ncode\n```\nEnd\n'],
