@@ -1,5 +1,6 @@
 /** Which pictures and documents the agent may read: those of the workspace, and those that the user has picked. */
 import { resolve } from 'node:path'
+import { isManagedOutputPath } from '@larkspan/engine/results/toolOutput.ts'
 import { asCompared } from '@larkspan/system/pathGuard.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 
@@ -14,8 +15,10 @@ export function isAttachmentPathAllowed(fullPath: string, run: ToolRun): boolean
   }
 }
 
+/** Among the saved outputs, the only pictures are those out of the user's PDFs. */
 export const isUserProvidedImage = (fullPath: string, run: ToolRun): boolean =>
   [run.scope.workspacePath, run.scope.projectPath].some((folder) =>
     run.userImagePaths?.some((path) => asCompared(resolve(folder, path)) === asCompared(fullPath)),
   ) ||
-  (run.pickedFiles?.has(fullPath) ?? false)
+  run.pickedFiles?.has(fullPath) ||
+  isManagedOutputPath(fullPath)

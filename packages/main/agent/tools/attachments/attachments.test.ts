@@ -143,7 +143,8 @@ describe('documents', () => {
     const context = createCanvas(1, 1).getContext('2d')
     context.drawImage(await loadImage(readFileSync(figures[1]!)), 0, 0)
     expect([...context.getImageData(0, 0, 1, 1).data]).toEqual([126, 0, 0, 255])
-    expect(await look(figures[0]!)).toContain('seen 1')
+    for (const [index, figure] of figures.entries())
+      expect(await look(figure)).toBe(`<image-analysis>\nseen ${index + 1}\n</image-analysis>`)
   })
 
   test('a turned page is read as it is seen', async () => {
