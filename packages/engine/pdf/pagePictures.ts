@@ -4,6 +4,7 @@ import { errorText } from '@larkspan/core/result.ts'
 import { createCanvas } from '@napi-rs/canvas'
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import type { PdfContent } from './readPdf.ts'
 
 const PAGE_SCALE = 2
 const MAX_PAGE_SIDE_PX = 4000
@@ -13,6 +14,8 @@ const ENOUGH_FIGURES = 6
 /** Anything smaller is an icon or an ornament. */
 const MIN_FIGURE_SIDE_PX = 48
 const DECODE_LIMIT_MS = 5000
+
+export type Pictures = Pick<PdfContent, 'pictures' | 'hasMorePictures'>
 
 interface Pixels {
   width: number
@@ -32,19 +35,23 @@ export async function renderPageToPng(page: PDFPageProxy): Promise<Uint8Array> {
 }
 
 /** It never fails: the text is worth having without them. */
-export async function extractFigures(pdf: PDFDocumentProxy): Promise<Uint8Array[]> {
-  const figures: Uint8Array[] = []
+export async function extractFigures(pdf: PDFDocumentProxy): Promise<Pictures> {
+  const pictures: Uint8Array[] = []
   const lastPage = Math.min(pdf.numPages, FIGURE_PAGES)
-  for (let number = 1; number <= lastPage && figures.length < ENOUGH_FIGURES; number++) {
+  let [number, isPageCut] = [1, false]
+  for (; number <= lastPage && pictures.length < ENOUGH_FIGURES; number++) {
     try {
-      figures.push(...(await extractPageImages(await pdf.getPage(number))))
+      const found = await extractPageImages(await pdf.getPage(number))
+      pictures.push(...found.slice(0, FIGURES_PER_PAGE))
+      isPageCut ||= found.length > FIGURES_PER_PAGE
     } catch (error) {
       console.warn(`[pdf] the figures of page ${number} could not be read:`, errorText(error))
     }
   }
-  return figures
+  return { pictures, hasMorePictures: isPageCut || number <= pdf.numPages }
 }
 
+/** One more than are wanted, if there are. */
 async function extractPageImages(page: PDFPageProxy): Promise<Uint8Array[]> {
   const { fnArray, argsArray } = await page.getOperatorList()
   const paintsImage = (operation: number) =>
@@ -57,7 +64,7 @@ async function extractPageImages(page: PDFPageProxy): Promise<Uint8Array[]> {
   for (const image of painted) {
     const pixels = typeof image === 'string' ? await namedImage(page, image) : image
     const png = pixels && toPng(pixels)
-    if (png && images.push(png) === FIGURES_PER_PAGE) break
+    if (png && images.push(png) > FIGURES_PER_PAGE) break
   }
   page.cleanup()
   return images

@@ -5,17 +5,21 @@ const READ_LIMIT_MS = 120_000
 
 export interface PdfJob {
   bytes: Uint8Array
-  /** How many pages of a scan to draw. */
-  maxScanPages: number
+  /** The first and the last page to read; all when absent. */
+  pages?: [number, number]
 }
 
 export interface PdfContent {
-  /** In reading order, without running heads and page numbers. */
+  pageCount: number
+  firstPage: number
+  /** From the first page on, in reading order, without running heads and page numbers. */
   pageTexts: string[]
   /** There is next to no text. */
   isScanned: boolean
-  /** As PNG: the figures of the first pages or, of a scan, these pages themselves. */
+  /** As PNG: the figures of the first pages or, of a scan and of chosen pages, these pages themselves. */
   pictures: Uint8Array[]
+  /** There may be more than these. */
+  hasMorePictures: boolean
 }
 
 /** Rejects for a document that is damaged or locked, or too much for the worker. */

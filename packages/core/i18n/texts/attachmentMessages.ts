@@ -56,6 +56,14 @@ export const attachmentMessages = {
     '[PDF 前几页的内嵌图片 {count} 张，已提取为文件]\n{list}\n如需查看某张图，用 analyze_image 工具（path=对应路径）。',
     '[{count} picture(s) from the first pages of the PDF, saved as files]\n{list}\nanalyze_image shows one of them (path=its path).',
   ],
+  'readPdf.drawnPages': [
+    '[以上页面的整页图片，编号即页码]\n{list}\n如需查看某页，用 analyze_image 工具（path=对应路径）。',
+    '[These pages as pictures, numbered as the pages]\n{list}\nanalyze_image shows one of them (path=its path).',
+  ],
+  'readPdf.morePictures': [
+    '（可能还有未列出的图。要看某页的图，请再次调用 read_pdf，并用 pages 指定页码）',
+    '(There may be more pictures. To see those of a page, call read_pdf with its number as pages)',
+  ],
   'readPdf.picture': ['[图片 {number}: {path}]', '[Picture {number}: {path}]'],
   'readPdf.scan': [
     '这是分页识别拼接的多页扫描文档，跨页表格/连续内容可能断裂，请按页理解。',
@@ -64,7 +72,7 @@ export const attachmentMessages = {
   'readPdf.scannedPage': ['[第 {page} 页 扫描识别] {text}', '[Page {page}, scanned] {text}'],
   'readPdf.failedPage': ['[第 {page} 页 识别失败] {text}', '[Page {page} could not be read] {text}'],
   'readPdf.morePages': [
-    '（扫描件共 {count} 页，仅识别前 {max} 页；如需更多请分段处理）',
-    '({count} scanned page(s); only the first {max} were read. For more, split the document)',
+    '（扫描件共 {count} 页，仅识别到第 {last} 页；如需更多，请再次调用 read_pdf，pages="{next}-{count}"）',
+    '({count} scanned page(s), read only up to page {last}. For more, call read_pdf with pages="{next}-{count}")',
   ],
 } satisfies Texts
