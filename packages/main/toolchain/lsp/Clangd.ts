@@ -40,6 +40,8 @@ export class Clangd {
   readonly #documents = new Map<string, { text: string; version: number; blanks?: string }>()
   /** Until then, references in files that are not open may be missing. */
   isIndexing = false
+  /** It has ended because of a flag, which the next one is not given. */
+  hasRefusedFlag = false
   #isRunning = true
   #lastVersion = 0
 
@@ -71,7 +73,10 @@ export class Clangd {
       readFrames((message) => this.#hear(message, onDiagnostics)),
     )
     stderr.on('data', (chunk) => {
-      if (String(chunk).includes(ALL_REFERENCES)) knowsAllReferences = false
+      if (String(chunk).includes(ALL_REFERENCES)) {
+        knowsAllReferences = false
+        this.hasRefusedFlag = true
+      }
       console.warn('[clangd]', String(chunk).trim().slice(0, 200))
     })
     this.#process.on('error', (error) => console.warn('[LS Bridge] clangd error:', error.message))

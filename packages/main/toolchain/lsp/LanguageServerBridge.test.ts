@@ -510,3 +510,17 @@ test('a clangd that is missing is fetched, also when only the second try succeed
   await editor.bridge.fetchClangd()
   await editor.errorsOf('main.cpp').toEqual(["0: Use of undeclared identifier 'oops'"])
 })
+
+// The last one: from then on no clangd is given the flag.
+test('an old clangd that ends because of a flag marks the first file all the same', async () => {
+  const text = 'int main() { return oops; }'
+  const project = makeProject({ 'main.cpp': text })
+  const refuse = `case "$*" in *--limit-references*) echo "Unknown argument '--limit-references=0'" >&2; exit 1;; esac`
+  const bin = tempFolder({})
+  const program = `#!/bin/sh\n${refuse}\nexec ${findClangd()} "$@"\n`
+  writeFileSync(join(bin, 'clangd'), program, { mode: 0o755 })
+  vi.stubEnv('PATH', `${bin}:${process.env.PATH}`)
+  const editor = await edit(project, '')
+  editor.open('main.cpp', text)
+  await editor.errorsOf('main.cpp').toEqual(["0: Use of undeclared identifier 'oops'"])
+})

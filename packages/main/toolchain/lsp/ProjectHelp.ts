@@ -146,6 +146,8 @@ export class ProjectHelp {
         this.#ofHeaders.clear()
         this.#session = new Session(this.#program, this.database, (byPath) => this.#hear(byPath))
         this.#session.show(this.#texts)
+        const { clangd } = this.#session
+        void clangd.ended.then(() => clangd.hasRefusedFlag && this.sync())
       })
       .catch((error) => console.warn('[LS Bridge] clangd could not be started:', error))
       .finally(() => this.#restartCount--)
