@@ -8,12 +8,15 @@ import { hasReported, insideLarkspan, type Role, runNested, type SubAgentRunOpti
 import { verifierMayRun } from './verifierMayRun.ts'
 
 const VERIFIER_TOOLS = [...READ_ONLY_TOOLS, 'terminal']
+/** Nobody has asked for it, and the user waits meanwhile. What it has not come to, it says. */
+const MAX_TURNS = 4
 
 /** The report, which should end with a verdict. Throws the reason when the run ended without a report. */
 export async function runVerificationAgent(options: SubAgentRunOptions, consent: Consent): Promise<string> {
   const role: Role = {
     systemPrompt: buildVerifierSystemPrompt(options.modelLabel),
     toolDefs: options.allToolDefs.filter(({ name }) => VERIFIER_TOOLS.includes(name)),
+    maxTurns: MAX_TURNS,
     guard(name, args) {
       if (!VERIFIER_TOOLS.includes(name)) return toolError(agentText('verifier.onlyReads', { name }))
       const command = firstText(args.command)

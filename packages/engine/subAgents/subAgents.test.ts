@@ -106,13 +106,12 @@ test('the verifier runs tests, but neither edits nor checks out', async () => {
   expect(executeTool.mock.calls).toEqual([['terminal', { command: 'npm test' }, {}]])
 })
 
-test('the verifier looks at all of a large job before it judges', async () => {
-  const pages = Array.from({ length: 9 }, (_, page) =>
-    call('read_file', { file_path: 'a.ino', offset: page }),
+test('a verifier that has not come to all judges after four turns, and is told to say so', async () => {
+  const { options, toldLast } = await parentOf(({ body }) =>
+    body.tools?.length ? call('read_file') : { say: 'VERDICT: PARTIAL' },
   )
-  const { options, executeTool } = await parentOf([...pages, { say: 'VERDICT: FAIL' }])
-  expect(await runVerificationAgent(options, consent())).toBe('VERDICT: FAIL')
-  expect(executeTool).toHaveBeenCalledTimes(9)
+  expect(await runVerificationAgent(options, consent())).toBe('VERDICT: PARTIAL')
+  expect(toldLast()).toMatch(/迭代 3 次.*没做完.*轮次已用完/)
 })
 
 test('the verifier asks the user wherever its parent would, unless it would refuse the call itself', async () => {
