@@ -41,6 +41,8 @@ test("a build that works names the warnings of the project's own files, and no l
   const own: CompileError = { ...errorAt(4), category: 'warning' }
   const answer = finish([own, { ...own, file: '/libraries/Servo/Servo.h' }], [], true)
   expect(answer).toMatch(/^COMPILE OK\.\nWarnings .*:\n\/p\/p\.ino:4:3: warning: no pin 4$/)
+  const many = Array.from({ length: 11 }, (_, line) => ({ ...own, line }))
+  expect(finish(many, [], true)).toMatch(/(\n.*no pin 4){10}\n.*\.txt.*$/)
 })
 
 test('a page that has lost the connection hears how the build has ended once it is back', async () => {

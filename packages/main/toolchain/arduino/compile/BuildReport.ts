@@ -3,7 +3,7 @@
 import { extractRelevantErrors, ofCategory } from '@larkspan/core/sketch/errorParser.ts'
 import { cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { BuildName, CompileError, CompileResult } from '@larkspan/core/types/build.ts'
-import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import { saveInFull } from '@larkspan/engine/results/toolOutput.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { sendToPage, whenPageListens } from '../../../base/events.ts'
 import { say } from '../../../base/say.ts'
@@ -101,10 +101,11 @@ export class BuildReport {
   #ownWarnings(found: CompileError[]): string[] {
     const own = ofCategory(found, 'warning').filter(({ file }) => within(this.#build.projectPath, file))
     if (own.length === 0) return []
-    const list = own.map(describeError).join('\n')
+    const list = own.map(describeError)
     return [
-      'Warnings in the files compiled anew:',
-      truncateToolOutput(list, ANSWERED_OUTPUT_LENGTH, 'warnings'),
+      'Warnings in the files that this build has compiled:',
+      ...list.slice(0, ANSWERED_ERRORS),
+      ...(list.length > ANSWERED_ERRORS ? [saveInFull(list.join('\n'), 'warnings')] : []),
     ]
   }
 
