@@ -293,4 +293,14 @@ inBothProtocols((play) => {
     })
     expect(run.executed.filter(([, { data }]) => data === '?')).toHaveLength(asked)
   })
+
+  test('the same upload is a loop, whatever the board says in between', async () => {
+    const [upload, log] = ['plugin_board_upload', 'plugin_board_serial_log']
+    const run = await play((_request, index) => call(index % 2 === 0 ? upload : log), {
+      maxTurnsCeiling: 200,
+      getToolCategory: (name) => (name === log ? 'query' : 'modify'),
+      tools: { [log]: () => `Log:\nup for ${performance.now()} ms` },
+    })
+    expect(run.executed.filter(([name]) => name === upload)).toHaveLength(8)
+  })
 })

@@ -147,9 +147,14 @@ function isNewOfDevice(run: Run, { call: { name, arguments: args }, text }: Tool
   return run.heard.size > known
 }
 
-/** Asking a device the same again after something new is measuring, not a loop: each last call was the first. */
+/**
+ * Asking a device the same again after something new is measuring, not a loop: each last call was the first. To upload
+ * the same again is none, though most boards print something new all the time.
+ */
 function startSeries({ tracker }: Run): void {
   for (const key of tracker.snapshot().sterileHits.keys()) {
+    const tool = toolOfAction(key)
+    if (!tool.startsWith('plugin_') || isVerificationTool(tool)) continue
     tracker.clearAction(key)
     tracker.recordAction(key)
   }
