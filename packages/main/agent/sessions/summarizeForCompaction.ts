@@ -104,9 +104,9 @@ export async function summarizeForCompaction(foldedText: string, job?: Job): Pro
       ...attempt.facts,
     })
     failure = error
-    // After the replay there is still the plain text to try.
-    const isLast = !summary && mode === 'text'
-    return isLast && (await waitToRetry({ isCancelled }, count, error)) ? tryTo(attempt, count + 1) : summary
+    // After the replay there is still the plain text to try. An empty answer, or silence, would take as long again.
+    const isBusy = mode === 'text' && error !== undefined && errorText(error) !== agentText('model.timedOut')
+    return isBusy && (await waitToRetry({ isCancelled }, count, error)) ? tryTo(attempt, count + 1) : summary
   }
   const replay = messages.length > 0 && replayOf(job)
   // A local server cuts off the beginning of what is too long for it, and says nothing.
