@@ -33,6 +33,15 @@ test('a long output keeps both ends and names one private file that holds all of
   expect(savedFiles()).toHaveLength(1)
 })
 
+test('an output that is cut once more still names the file that holds all of it', () => {
+  const text = '1234567890'.repeat(100)
+  const shown = truncateToolOutput(truncateToolOutput(text, 900), 500)
+  const path = join(getToolOutputsDir(), savedFiles()[0]!)
+  expect(shown.split('\n')[1]).toMatch(/ 1000 /)
+  expect(shown).toContain(path)
+  expect(fs.readFileSync(path, 'utf8')).toBe(text)
+})
+
 test('no cut goes through an emoji', () => {
   expect(truncateToolOutput('😀'.repeat(20), 6).isWellFormed()).toBe(true)
 })

@@ -16,6 +16,8 @@ const MAX_LABEL_CHARS = 40
 
 /** Without this, a model that reads a saved output back would cause another copy with every read. */
 const savedPaths = new Map<string, string>()
+/** A tool cuts its answer, and a small window cuts that again: the file is to hold all of it, not the first cut. */
+const notesInCuts = new Map<string, string>()
 
 /** The folder of saved outputs, made again if somebody removed it. */
 export function getToolOutputsDir(): string {
@@ -55,7 +57,11 @@ export function createToolOutput(label: string | undefined, content = ''): strin
 export function truncateToolOutput(text: string, maxChars: number, label?: string): string {
   if (text.length <= maxChars) return text
   const headChars = Math.ceil(maxChars / 2)
-  return `${cutText(text, headChars)}\n${saveInFull(text, label)}\n${cutTextFromEnd(text, maxChars - headChars)}`
+  const note = notesInCuts.get(hash('sha256', text)) ?? saveInFull(text, label)
+  const cut = `${cutText(text, headChars)}\n${note}\n${cutTextFromEnd(text, maxChars - headChars)}`
+  if (notesInCuts.size > MAX_REMEMBERED) notesInCuts.clear()
+  notesInCuts.set(hash('sha256', cut), note)
+  return cut
 }
 
 /** Saves a text that the model gets only a part of, and gives the line that tells it so. */
