@@ -18,7 +18,7 @@ const NEXT_PAGE = /^.*\boffset=\d+, limit=\d+.*\n?/
 export function fitResults(run: Run, results: ToolResult[]): string[] {
   const { msgs, request, maxContextTokens } = run
   const texts = results.map(({ text }) => text)
-  const sizes = texts.map(estimateTokens)
+  const sizes = texts.map(sizeOf)
   const used = usedShare(run) * maxContextTokens
   const total = sizes.reduce((sum, size) => sum + size, used)
   if (!maxContextTokens || total <= maxContextTokens * PRESSURE_SHARE) return texts
@@ -28,6 +28,9 @@ export function fitResults(run: Run, results: ToolResult[]): string[] {
   const share = Math.max(MIN_SHARE_TOKENS, shareOf(room, sizes))
   return texts.map((text, index) => cutToShare(text, share, results[index]!.call.name))
 }
+
+/** To many models each digit is a token of its own, and a log of measurements has little else. */
+const sizeOf = (text: string) => Math.max(estimateTokens(text), text.replace(/\D+/g, '').length)
 
 /** What small texts leave over goes to the large ones. */
 function shareOf(room: number, sizes: number[]): number {
@@ -41,7 +44,7 @@ function shareOf(room: number, sizes: number[]): number {
 }
 
 function cutToShare(text: string, maxTokens: number, tool: string): string {
-  const tokens = estimateTokens(text)
+  const tokens = sizeOf(text)
   if (tokens <= maxTokens) return text
   const maxChars = Math.floor((text.length * maxTokens) / tokens)
   const [lines = ''] = NUMBERED_LINES.exec(text) ?? []
