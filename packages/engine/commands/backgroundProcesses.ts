@@ -52,7 +52,7 @@ export async function startBackgroundProcess(
     const decoder = new OutputDecoder()
     stream.on('data', (piece: Buffer) => {
       if (room > 0) append(entry.outFile, shell.withLastingPaths(decoder.write(piece.subarray(0, room))))
-      if (room > 0 && room < piece.length) append(entry.outFile, tShared('common.cut', agentLanguage()))
+      if (room >= 0 && room < piece.length) append(entry.outFile, tShared('common.cut', agentLanguage()))
       room -= piece.length
     })
     stream.on('end', () => append(entry.outFile, decoder.end()))
