@@ -20,6 +20,7 @@ export interface FileEdit {
 export interface FolderDeletion {
   kind: 'folder'
   path: string
+  /** Empty for what was too large to be held, be it a folder or a file: that lies in the system's trash. */
   before: FolderSnapshot
   after: null
   at?: number

@@ -48,7 +48,10 @@ export function isAsAt(time: number, batches: TurnBatch[]): (change: FileChange)
   }
   const isFileAsThen = (path: string) =>
     contents.has(path) && isSameContent(contents.get(path) ?? null, safeReadFile(path))
-  return (change) => filesOf(change).every(isFileAsThen)
+  return (change) => {
+    const files = filesOf(change)
+    return files.length > 0 && files.every(isFileAsThen)
+  }
 }
 
 /** Of the edits to one file, the later ones that its content no longer shows. */

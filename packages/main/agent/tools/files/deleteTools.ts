@@ -1,8 +1,8 @@
-/** `delete_file` and `delete_folder`. What goes is recorded for undo, or the answer says that it was not. */
+/** `delete_file` and `delete_folder`. What goes is recorded for undo, or the answer says where it is, or that it is gone. */
 import { randomBytes } from 'node:crypto'
 import { lstatSync, readdirSync, rmdirSync, unlinkSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { toolError } from '@larkspan/core/agent/toolError.ts'
 import {
   type FolderSnapshot,
@@ -19,10 +19,10 @@ import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
 import { invalidArgsError, trimmedArg } from '../../../base/tools/toolArgs.ts'
+import { deleteFile } from '../../../workspace/project/fileOperations.ts'
 import { announceFile } from './changeFile.ts'
 
 const NAMES_NOTHING = ['', '.', '/', '\\']
-const notRecorded = () => `\n${say('delete.notRecorded')}`
 
 export const deleteFileTool: AgentTool = {
   name: 'delete_file',
@@ -32,7 +32,7 @@ export const deleteFileTool: AgentTool = {
     { file_path: schema.string('The file or empty directory, relative to the workspace.') },
     ['file_path'],
   ),
-  run(args, run) {
+  async run(args, run) {
     const written = trimmedArg(args.file_path)
     const path = NAMES_NOTHING.includes(written) ? undefined : run.resolveEntry(written)
     if (!path || isWorkspace(path, run))
@@ -43,13 +43,14 @@ export const deleteFileTool: AgentTool = {
     }
     const before = stat.isFile() ? safeReadFile(path) : null
     run.signal.throwIfAborted()
+    if (stat.isFile() && before === null) return `Deleted File: ${path}\n${await discard(path, run)}`
     if (stat.isDirectory()) rmdirSync(path)
     else unlinkSync(path)
     if (before !== null) run.tracker.track({ kind: 'file', path, before, after: null })
     announceFile({ path, content: '', deleted: true }, run)
     return stat.isDirectory()
       ? `Deleted Directory: ${path}`
-      : `Deleted File: ${path}${before === null ? notRecorded() : ''}`
+      : `Deleted File: ${path}${before === null ? `\n${say('delete.notRecorded')}` : ''}`
   },
 }
 
@@ -71,14 +72,23 @@ export const deleteFolderTool: AgentTool = {
     const record = run.tracker.recorder()
     const before = await snapshotDir(path, run.signal)
     run.signal.throwIfAborted()
+    if (!before) return `Deleted folder: ${path}\n${await discard(path, run, record)}`
     // Gone in one step: a removal that is still at work when the user undoes it would leave half a folder.
     const doomed = join(dirname(path), `.${randomBytes(8).toString('hex')}.tmp`)
     movePath(path, doomed)
-    if (before && Object.keys(before).length > 0) record({ kind: 'folder', path, before, after: null })
+    if (Object.keys(before).length > 0) record({ kind: 'folder', path, before, after: null })
     announceFile({ path, content: '', deleted: true }, run)
     await rm(doomed, { recursive: true })
-    return `Deleted folder: ${path}${before ? '' : notRecorded()}`
+    return `Deleted folder: ${path}`
   },
+}
+
+/** What is too large to be recorded moves into the system's trash, or stays. Gives what the model should know of that. */
+async function discard(path: string, run: ToolRun, record = run.tracker.recorder()): Promise<string> {
+  if (!(await deleteFile(dirname(path), basename(path)))) throw new Error(say('delete.noTrash', { path }))
+  record({ kind: 'folder', path, before: {}, after: null })
+  announceFile({ path, content: '', deleted: true }, run)
+  return say('delete.inTrash')
 }
 
 /** Nothing for a folder that is too large to be held. */
