@@ -16,7 +16,7 @@ import { cancelPendingRun } from '../../agent/chat/withSessionTurn.ts'
 import { startIndexer } from '../../agent/indexer/indexer.ts'
 import { followChosenModel } from '../../agent/models/followCustomModels.ts'
 import { turnsFolder } from '../../agent/sessions/sessionFiles.ts'
-import { sortPastedImages } from '../../agent/sessions/sortPastedImages.ts'
+import { sortPastedFiles } from '../../agent/sessions/sortPastedFiles.ts'
 import { desktop } from '../../base/desktop.ts'
 import { getConfigPath, getUserDataPath } from '../../base/folders.ts'
 import { applyProxy } from '../../base/proxy/applyProxy.ts'
@@ -88,7 +88,7 @@ const startupSteps: Step[] = [
   ['first screen', firstScreen],
   ["the system's shutdown", quitWithSession],
   ['own shutdown', loadShutdown],
-  ['pasted pictures', sortPastedImages],
+  ['pasted files', sortPastedFiles],
   ['tray', () => void startTray()],
   ['backends', startAllEnabled],
   ['MCP servers and brokers', syncPluginConnections],

@@ -6,14 +6,13 @@ import { buffer } from 'node:stream/consumers'
 import { attempt } from '@larkspan/core/result.ts'
 import { cutWithMarker } from '@larkspan/core/text/cutText.ts'
 import { MAX_ATTACHED_CHARS } from '@larkspan/core/types/conversation.ts'
-import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { decodeBeginning, decodeText } from '@larkspan/system/decodeText.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
 import type { SomeHandlers } from '../../base/handlerTypes.ts'
 import { say } from '../../base/say.ts'
 import { chooseExportPlace, chooseFiles, chooseFolder } from './choosers.ts'
 import { readDataUrl } from './fileContent.ts'
-import { savePastedImage } from './savePastedImage.ts'
+import { savePastedImage, savePastedText } from './savePasted.ts'
 import { pickedFiles } from './trust.ts'
 
 /** Room for a phone's photo that was copied as a picture: the clipboard has it without loss. */
@@ -36,9 +35,9 @@ export const pickedFileHandlers = {
       return { path: resolve(path) }
     }),
 
-  'file:readPasted': ({ name, content }) => {
+  'file:readPasted': async ({ name, content }) => {
     const { text } = decodeText(content)
-    const path = text.length > MAX_ATTACHED_CHARS ? writeToolOutput(name, text) : ''
+    const path = text.length > MAX_ATTACHED_CHARS ? await savePastedText(name, text) : ''
     return { content: cutWithMarker(text, MAX_ATTACHED_CHARS), path }
   },
 

@@ -2,13 +2,16 @@ import { rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { findUserMessages } from '@larkspan/engine/sessions/sessionStore.ts'
 import { listNames, statOf } from '@larkspan/system/lookAround.ts'
-import { pastedImagesFolder } from '../../workspace/project/savePastedImage.ts'
+import { pastedImagesFolder, pastedTextsFolder } from '../../workspace/project/savePasted.ts'
 import { pickedFiles } from '../../workspace/project/trust.ts'
 import { keptMessages } from '../../workspace/project/unsavedTexts.ts'
 
-/** Of the pictures that earlier runs have left, the agent may go on reading those of saved chats. The others go. */
-export function sortPastedImages(): void {
-  const folder = pastedImagesFolder()
+/** Of what was pasted in earlier runs, the agent may go on reading what saved chats hold. The rest goes. */
+export function sortPastedFiles(): void {
+  for (const folder of [pastedImagesFolder(), pastedTextsFolder()]) sortFolder(folder)
+}
+
+function sortFolder(folder: string): void {
   const names = listNames(folder)
   if (names.length === 0) return
   const messages = findUserMessages(basename(folder))
