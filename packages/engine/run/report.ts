@@ -1,12 +1,8 @@
 /** What a run tells its host. A window that has closed, or a log that fails, never breaks the run. */
-import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { AgentStreamEvent, PlanEvent, ToolStepEvent } from '@larkspan/core/types/agentRun.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { RunEvent, RunnerScope } from './AgentRunnerOptions.ts'
 import type { Run } from './Run.ts'
-
-/** Long answers stay searchable, and whole files do not swell the index. */
-const INDEXED_CHARS = { assistant: 20_000, tool: 2000 }
 
 export function send(run: Run, event: AgentStreamEvent): void {
   if (run.options.onStream) run.options.onStream(event)
@@ -49,13 +45,8 @@ export function historyMsg(run: Run, message: ChatMessage): void {
   ignoringFailure(() => run.options.onHistoryMessage?.(message))
 }
 
-export function indexMsg(
-  run: Run,
-  role: keyof typeof INDEXED_CHARS,
-  content: string,
-  maxChars = INDEXED_CHARS[role],
-): void {
-  if (content) run.options.onSessionMessage?.({ role, content: cutText(content, maxChars) })
+export function indexMsg(run: Run, role: 'assistant' | 'tool', content: string): void {
+  if (content) run.options.onSessionMessage?.({ role, content })
 }
 
 /** For the callbacks of the host that the run can do without. */

@@ -289,11 +289,13 @@ inBothProtocols((play) => {
     expect([run.executed, run.toolTexts]).toEqual([[], [expect.stringContaining(result)]])
   })
 
-  test("the user's answer is searched to its end", async () => {
+  test("the user's answer and the model's are searched to their ends", async () => {
     const onSessionMessage = vi.fn()
-    const askUser = async () => ({ answers: [{ selected: [], other: `${'x'.repeat(3000)} pin 9` }] })
-    await play([call('ask_user', { questions: [question] }), done], { askUser, onSessionMessage })
-    expect(onSessionMessage.mock.calls[0]).toMatchObject([{ content: expect.stringContaining('pin 9') }])
+    const long = `${'x'.repeat(30_000)} pin 9`
+    const askUser = async () => ({ answers: [{ selected: [], other: long }] })
+    await play([call('ask_user', { questions: [question] }), { say: long }], { askUser, onSessionMessage })
+    const found = [{ content: expect.stringContaining('pin 9') }]
+    expect(onSessionMessage.mock.calls).toMatchObject([found, found])
   })
 
   test.concurrent.each<[tool: string, results: string[], given: RegExp]>([

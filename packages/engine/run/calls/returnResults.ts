@@ -4,6 +4,7 @@ import { missingKeys } from '@larkspan/ai/toolCalls.ts'
 import { toolFacts, toolsThat } from '@larkspan/core/agent/toolFacts.ts'
 import { isFailedToolResultText } from '@larkspan/core/agent/toolResultFailure.ts'
 import { fieldsOf, firstText } from '@larkspan/core/json/jsonFields.ts'
+import { cutText } from '@larkspan/core/text/cutText.ts'
 import {
   type AIToolChatResponse,
   type ChatMessage,
@@ -24,6 +25,8 @@ import { fitResults } from './fitResults.ts'
 import { isFileModificationTool } from './toolKinds.ts'
 import { isUnchangedFile, noteWholeRead } from './wholeReads.ts'
 
+/** Whole files that were read do not swell the index of chats. */
+const INDEXED_CHARS = 2000
 /** What the model works with for long is given back to it after a fold. */
 const FILE_READERS = toolsThat(({ quotes, remembered }) => quotes && remembered === 'long')
 
@@ -50,7 +53,7 @@ export function returnResults(run: Run, reply: AIToolChatResponse, results: Tool
     if (isWholeRead) noteWholeRead(run, call, whole.content)
     // What the user has written on a card is found as their messages are.
     const isOwnWords = call.name === 'ask_user' || result.isComment
-    indexMsg(run, 'tool', text, isOwnWords ? Infinity : undefined)
+    indexMsg(run, 'tool', isOwnWords ? text : cutText(text, INDEXED_CHARS))
   }
 }
 
