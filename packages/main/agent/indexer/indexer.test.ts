@@ -163,7 +163,7 @@ describe('chats', () => {
       both: 'turn the LED on',
       led: 'led strip',
       on: 'power on',
-      zh: '板子的串口输出出现编码乱码，波特率不对',
+      zh: `${'，'.repeat(30_000)}板子的串口输出出现编码乱码，波特率不对`,
     }
     for (const [index, [id, text]] of Object.entries(texts).entries()) {
       for (const role of ['user', 'assistant']) indexSessionMessage(id, `/${id}`, role, text, index + 1)

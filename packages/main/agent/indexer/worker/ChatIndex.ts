@@ -3,7 +3,6 @@ import { hash } from 'node:crypto'
 import { join } from 'node:path'
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
 import { isScheduledSessionId } from '@larkspan/core/agent/sessionIds.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
 import { inTransaction } from '@larkspan/system/database.ts'
 import { boundedArg } from '../../../base/tools/boundedArg.ts'
@@ -21,7 +20,6 @@ import {
 
 const MAX_PIECES = 24
 const MAX_FUZZY_ROWS = 200
-const MAX_FUZZY_CHARS = 4000
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS messages (
@@ -175,10 +173,10 @@ function piecesOf(tokens: string[]): string[] {
 
 /** One piece in common is chance. */
 function rankByPieces(rows: Iterable<IndexedMessage>, pieces: string[]): IndexedMessage[] {
-  return Array.from(rows, (row) => {
-    const content = cutText(row.content, MAX_FUZZY_CHARS)
-    return { row: { ...row, content }, count: pieces.filter((piece) => content.includes(piece)).length }
-  })
+  return Array.from(rows, (row) => ({
+    row,
+    count: pieces.filter((piece) => row.content.includes(piece)).length,
+  }))
     .filter(({ count }) => count >= Math.min(2, pieces.length))
     .sort((a, b) => b.count - a.count)
     .map(({ row }) => row)
