@@ -67,7 +67,10 @@ test('a run that moves another part counts beside the earlier ones; one with a s
     { skipped: 'duplicate', id: 'ev-0003' },
   ])
   report({ parts: Array.from({ length: 64 }, (_, n) => `led${n}`) })
-  expect(evidence().at(-1)?.claim).toContain(' 64 个已接线元件')
+  expect(evidence().at(-1)).toMatchObject({
+    claim: expect.stringContaining(' 64 个已接线元件'),
+    parts: { length: 64 },
+  })
 
   const diagram = JSON.parse(fs.readFileSync(join(root, 'diagram.json'), 'utf8'))
   diagram.connections.push(['uno:5V', 'uno:GND.2', 'red', []])

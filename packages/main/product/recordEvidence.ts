@@ -24,7 +24,6 @@ import { appendEvidence, isProductProject, readProductFile } from './productFile
 
 const CYCLES_PER_MS = 16_000
 const DAY_MS = 86_400_000
-const MAX_PARTS = 12
 const PARTS_NAMED = 3
 
 /**
@@ -82,10 +81,9 @@ export function recordSimulationEvidence(root: string, report: SimRunReport): Si
     const fingerprint = `sha256:${inputHash}`
     const run = measuresOf(report)
     // A run that only printed says nothing of the circuit, so the first one that moves something is news, as is any that
-    // moves a part which no other has moved. A full list cannot name it.
+    // moves a part which no other has moved.
     const showsAll = ({ pinChanges, parts = [] }: EvidenceEntry) =>
-      Boolean(pinChanges || !run.pinChanges) &&
-      (parts.length >= MAX_PARTS || (run.parts ?? []).every((id) => parts.includes(id)))
+      Boolean(pinChanges || !run.pinChanges) && (run.parts ?? []).every((id) => parts.includes(id))
     const earlier = findRecorded(
       root,
       'simulation',
@@ -107,7 +105,6 @@ export function recordSimulationEvidence(root: string, report: SimRunReport): Si
       fingerprint,
       firmware,
       ...run,
-      parts: run.parts?.slice(0, MAX_PARTS),
     })
     return { ok: true, recorded: true, id }
   } catch (error) {
