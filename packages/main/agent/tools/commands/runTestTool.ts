@@ -49,12 +49,15 @@ export const runTestTool: AgentTool = {
     const { output, code } = await start(command, timeoutMs)
     const { passed, failed, skipped, failures } = parseTestOutput(output, code)
     const left = failures.length - MAX_FAILURES
+    const plain = stripVTControlCharacters(output)
+    const isCut = failures.length > 0 && plain.length > SHOWN_CHARS
     const lines = [
       `TEST RESULTS: ${passed} passed, ${failed} failed, ${skipped} skipped (exit ${code ?? '?'})`,
       ...(failures.length > 0 ? ['FAILURES:', ...failures.slice(0, MAX_FAILURES).map(describe)] : []),
-      ...(left > 0 ? [`  ... and ${left} more.`, saveInFull(output, 'run_test')] : []),
+      ...(left > 0 ? [`  ... and ${left} more.`] : []),
+      ...(isCut ? [saveInFull(plain, 'run_test')] : []),
       `RAW OUTPUT (last ${SHOWN_CHARS} chars):`,
-      cutTextFromEnd(stripVTControlCharacters(output), SHOWN_CHARS),
+      cutTextFromEnd(plain, SHOWN_CHARS),
     ]
     return { text: lines.join('\n'), failed: failed > 0 || failures.length > 0 }
   },
