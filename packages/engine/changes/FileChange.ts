@@ -20,7 +20,7 @@ export interface FileEdit {
 export interface FolderDeletion {
   kind: 'folder'
   path: string
-  /** Empty for what was too large to be held, be it a folder or a file: that lies in the system's trash. */
+  /** Empty for what was too large to be held, be it a folder or a file: an undo can only say so. */
   before: FolderSnapshot
   after: null
   at?: number

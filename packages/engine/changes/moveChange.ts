@@ -95,7 +95,7 @@ function rebuildFolder({ path, before }: FolderDeletion, isCutShort: boolean): O
   // The turn may have written in the folder again, and an undo of that leaves it empty.
   const isFree = !isTaken(path) || isEmptyFolder(path) || (isCutShort && isPartOf(before, path))
   if (!isFree) return { refusal: 'undo.folderExists' }
-  if (Object.keys(before).length === 0) return { refusal: 'undo.inTrash' }
+  if (Object.keys(before).length === 0) return { refusal: 'undo.tooLarge' }
   const rebuild = () => {
     for (const [name, content] of Object.entries(before)) {
       if (content === null) continue

@@ -30,9 +30,9 @@ export const changeMessages = {
     '目录已存在（可能被重新创建），未覆盖',
     'The folder exists (perhaps it was created again); not overwritten',
   ],
-  'undo.inTrash': [
-    '内容过大，未自动恢复，可从系统回收站还原',
-    "Too large to be brought back; you can restore it from the system's trash",
+  'undo.tooLarge': [
+    '内容过大，无法自动恢复，请到系统回收站中查找',
+    "Too large to be brought back; look for it in the system's trash",
   ],
 
   'redo.failed': ['重放失败：{error}', 'Could not be redone: {error}'],

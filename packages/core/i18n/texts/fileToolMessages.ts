@@ -69,16 +69,12 @@ export const fileToolMessages = {
   ],
 
   'delete.notRecorded': [
-    '（不是普通文件，未记录：此次删除无法撤销。）',
-    '(This cannot be undone: it was no ordinary file.)',
+    '（内容过大或不是普通文件，未记录：此次删除无法撤销。）',
+    '(This cannot be undone: it was too large to be kept, or no ordinary file.)',
   ],
   'delete.inTrash': [
     '（内容过大，撤销本轮时不会自动恢复；已移入系统回收站，用户可从那里还原。）',
     "(It was too large for an undo to bring back. It is in the system's trash, and the user can restore it from there.)",
-  ],
-  'delete.noTrash': [
-    '未删除 {path}：内容过大，删除后无法撤销，系统回收站也不接收。如确需删除，请用户自行删除。',
-    "{path} was not deleted: it is too large for an undo to bring back, and the system's trash does not take it. The user can delete it themselves.",
   ],
   'delete.badFile': ['文件路径无效', 'the path is not valid'],
   'delete.whichFile': [

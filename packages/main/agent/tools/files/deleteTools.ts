@@ -83,12 +83,13 @@ export const deleteFolderTool: AgentTool = {
   },
 }
 
-/** What is too large to be recorded moves into the system's trash, or stays. Gives what the model should know of that. */
+/** What is too large to be recorded moves into the system's trash, if that takes it. Gives what the model should know. */
 async function discard(path: string, run: ToolRun, record = run.tracker.recorder()): Promise<string> {
-  if (!(await deleteFile(dirname(path), basename(path)))) throw new Error(say('delete.noTrash', { path }))
+  const isInTrash = await deleteFile(dirname(path), basename(path))
+  if (!isInTrash) await rm(path, { recursive: true })
   record({ kind: 'folder', path, before: {}, after: null })
   announceFile({ path, content: '', deleted: true }, run)
-  return say('delete.inTrash')
+  return say(isInTrash ? 'delete.inTrash' : 'delete.notRecorded')
 }
 
 /** Nothing for a folder that is too large to be held. */

@@ -312,16 +312,20 @@ test('the workspace itself is never deleted', async () => {
 })
 
 test.runIf(process.platform === 'linux')(
-  'what is too large for an undo lies in the trash, as the undo says, or stays without one',
+  'what is too large for an undo lies in the trash, if there is one, and the undo says that it is not back',
   async () => {
-    const { call, at, tracker } = toolsAt({ 'p/film': '', 'p/big/film': '', 'p/big/notes': 'mine' })
+    const { call, at, tracker } = toolsAt({
+      'p/film': '',
+      'p/big/film': '',
+      'p/big/notes': 'mine',
+      'p/old/film': '',
+    })
     const home = tempFolder()
     vi.stubEnv('HOME', home)
     vi.stubEnv('XDG_DATA_HOME', undefined)
-    for (const film of ['p/film', 'p/big/film']) truncateSync(at(film), 65 * 1024 * 1024)
+    for (const film of ['p/film', 'p/big/film', 'p/old/film']) truncateSync(at(film), 65 * 1024 * 1024)
     writeFileSync(join(home, '.local'), '')
-    expect(await call('delete_folder', { folder: 'p/big' })).toMatch(/^Error: 未删除/)
-    expect(readdirSync(at('p/big'))).toEqual(['film', 'notes'])
+    expect(await call('delete_folder', { folder: 'p/old' })).toContain('无法撤销')
 
     rmSync(join(home, '.local'))
     expect(await call('delete_folder', { folder: 'p/big' })).toContain('回收站')
@@ -332,7 +336,10 @@ test.runIf(process.platform === 'linux')(
     // A checkpoint of another file brings neither back.
     await tracker.followRestore([at('other')], 0)
     const { reverted, skipped } = await tracker.undoLastTurn()
-    expect([reverted, skipped.map(({ path }) => path)]).toEqual([[], [at('p/film'), at('p/big')]])
+    expect([reverted, skipped.map(({ path }) => path)]).toEqual([
+      [],
+      [at('p/film'), at('p/big'), at('p/old')],
+    ])
     expect(skipped[0]?.reason).toContain('回收站')
   },
 )
