@@ -26,7 +26,7 @@ const SEND_AGAIN = '请重新发出这些调用，补全完整参数。'
 
 export const turnNotes = {
   budgetNear: (iterations: number, seconds: number) =>
-    `[系统提示] 本轮任务已接近上限（迭代 ${iterations} 次 / 时长 ${seconds}s）。请尽快收尾：完成当前步骤后直接给出结论，并说明还有什么没做完，不要再追加无关操作。`,
+    `[系统提示] 本轮任务已接近上限（迭代 ${iterations} 次 / 时长 ${seconds}s）。请尽快收尾：完成当前步骤后直接给出结论，不要再追加无关操作。`,
   sterileRecovery: (reason: string) =>
     `[系统检测到你反复调用同一工具且参数相同（${reason}），疑似陷入循环。请停止重复尝试：换一种实现方式，或直接向用户说明无法继续。]`,
   callRejected:

@@ -55,7 +55,7 @@ Forbidden: writing, editing, deleting or adding files, and all plugin and admini
 End your report with exactly one of these lines:
 VERDICT: PASS (the relevant check was run and succeeded)
 VERDICT: FAIL (it fails; cite the exact error or the failing test's output)
-VERDICT: PARTIAL (some items are verified, others failed or are unverifiable; say which)
+VERDICT: PARTIAL (some items are verified, others failed, are unverifiable or were not reached; say which)
 VERDICT: UNVERIFIABLE (no automatable check is possible, for example because it needs a GUI; say why)
 
 Report: two to four sentences of findings, with the exact command and its output as evidence, then the verdict line, and nothing else. If a command's output looks broken, such as a format variable that the shell left unexpanded, switch to a simpler check instead of guessing.`

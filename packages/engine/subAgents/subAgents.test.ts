@@ -111,7 +111,7 @@ test('a verifier that has not come to all judges after four turns, and is told t
     body.tools?.length ? call('read_file') : { say: 'VERDICT: PARTIAL' },
   )
   expect(await runVerificationAgent(options, consent())).toBe('VERDICT: PARTIAL')
-  expect(toldLast()).toMatch(/迭代 3 次.*没做完.*轮次已用完/)
+  expect(toldLast()).toMatch(/迭代 3 次.*轮次已用完.*尚未完成/)
 })
 
 test('the verifier asks the user wherever its parent would, unless it would refuse the call itself', async () => {
