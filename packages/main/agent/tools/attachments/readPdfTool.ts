@@ -29,9 +29,7 @@ export const readPdfTool: AgentTool = {
   parameters: schema.object(
     {
       path: schema.string('The path of the PDF, from its attachment marker.'),
-      pages: schema.string(
-        'Only these, as in "12" or "9-16"; they also come as pictures, which show every drawing.',
-      ),
+      pages: schema.string('Only these, such as "9-16", and also as pictures.'),
     },
     [],
   ),
