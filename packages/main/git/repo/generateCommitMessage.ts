@@ -7,7 +7,8 @@ import type { Repo } from '../run/repoAt.ts'
 import { OVERFLOWED } from '../run/spawnGit.ts'
 import { lookSafely } from './lookSafely.ts'
 
-const MAX_DIFF_CHARS = 20_000
+/** Some 18,000 tokens of code: well within the smallest window that the agent counts on. */
+const MAX_DIFF_CHARS = 60_000
 /** Of more, their number follows. They leave room for changes. */
 const MAX_NAMED_FILES = 150
 const MAX_MESSAGE_CHARS = 120
