@@ -1,8 +1,16 @@
-/** The files that the searching tools look at: no links, nothing hidden or generated, nothing that git is told to ignore. */
+/** The files that the searching tools look at: no links, no hidden or generated folders, nothing that git is told to ignore. */
+import type { Dirent } from 'node:fs'
 import { join, relative, sep } from 'node:path'
 import { listFolder, textOf } from '@larkspan/system/lookAround.ts'
 import { isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
 import { isSharedName } from '../../../workspace/project/sharedFolders.ts'
+
+/** What systems, git and this program leave in every folder. */
+const CLUTTER = /^\.(?:_|DS_Store$|git$|pelorand\.json$|[0-9a-f]{16}\.tmp$)/
+
+/** A project's checks lie in `.github`. Other hidden folders hold caches, or copies of everything. */
+export const isPassedOver = (entry: Dirent): boolean =>
+  entry.isDirectory() ? isHiddenFolder(entry.name) && entry.name !== '.github' : CLUTTER.test(entry.name)
 
 export interface WorkspaceFile {
   path: string
@@ -18,7 +26,7 @@ export function walkWorkspace(
   workspace: string,
   start: string,
   committed: string[],
-): Iterable<WorkspaceFile | undefined> {
+): Generator<WorkspaceFile | undefined> {
   const ignored = loadGitignoreNames(workspace)
   const isIgnored = (name: string, label: string) =>
     [name, `/${label}`].some((rule) => ignored.has(rule.toLowerCase())) && !committed.includes(label)
@@ -28,7 +36,7 @@ export function walkWorkspace(
     for (const entry of listFolder(folder)) {
       const { name } = entry
       const label = prefix + name
-      if (isHiddenFolder(name) || isIgnored(name, label)) continue
+      if (isPassedOver(entry) || isIgnored(name, label)) continue
       if (entry.isDirectory()) yield* walk(folder + sep + name, `${label}/`)
       else if (entry.isFile()) yield { path: folder + sep + name, label }
     }

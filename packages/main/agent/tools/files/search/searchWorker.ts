@@ -16,6 +16,8 @@ const BEGINNING_BYTES = 64 * 1024
 const SHOWN_CHARS = 200
 /** A pattern that fits every line of a large workspace would fill the disk, and help nobody. */
 const MAX_SAVED_LINES = 10_000
+/** These may hold passwords, so what stands in one is shown only when it is asked for by itself. */
+const HIDDEN_FILE = /(?:^|\/)\.[^/]*$/
 
 /** Reading one byte too many spares asking each file for its size. */
 const room = Buffer.allocUnsafe(MAX_FILE_BYTES + 1)
@@ -44,7 +46,7 @@ async function findMatches(request: SearchRequest, large: string[]): Promise<Fou
   const findLines = await lineFinder(request)
   const files = isFile(start)
     ? [{ path: start, label: staysWithin(workspace, start) ? labelOf(workspace, start) : start }]
-    : walkWorkspace(workspace, start, committed)
+    : walkWorkspace(workspace, start, committed).filter((file) => !HIDDEN_FILE.test(file?.label ?? ''))
   const found: FoundFile[] = []
   for (const file of files) {
     const text = file && readSource(file.path)
