@@ -1,6 +1,6 @@
 /** `find_files`: the workspace's files whose name or path fits a glob, newest first. */
 import { posix } from 'node:path'
-import { statOf } from '@larkspan/system/lookAround.ts'
+import { statOf, walkFiles } from '@larkspan/system/lookAround.ts'
 import { paced } from '@larkspan/system/paced.ts'
 import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
@@ -9,7 +9,7 @@ import { schema } from '../../../base/tools/schema.ts'
 import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { committedDespiteRules } from './committedFiles.ts'
 import { explainMissing } from './suggestPath.ts'
-import { newestFirst, walkWorkspace } from './walkWorkspace.ts'
+import { labelOf, newestFirst, walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {
   name: 'find_files',
@@ -30,10 +30,18 @@ export const findFilesTool: AgentTool = {
 
     const found: { label: string; changedAt: number }[] = []
     const [workspace, start] = [run.resolvePath('.'), run.resolvePath(trimmedArg(args.subpath))]
-    const files = walkWorkspace(workspace, start, await committedDespiteRules(run))
-    for await (const file of paced(files, run.signal)) {
-      if (file && (isWanted(file.label) || isWanted(posix.basename(file.label))))
-        found.push({ label: file.label, changedAt: statOf(file.path)?.mtimeMs ?? 0 })
+    const usual = walkWorkspace(workspace, start, await committedDespiteRules(run))
+    // The firmware lies in `build`, and a file with keys is one that git ignores: these count when nothing else fits.
+    const all = walkFiles(start, Infinity, isNoRepository, () => false).map((path) => ({
+      path,
+      label: labelOf(workspace, path),
+    }))
+    for (const files of [usual, all]) {
+      if (found.length > 0) break
+      for await (const file of paced(files, run.signal)) {
+        if (file && (isWanted(file.label) || isWanted(posix.basename(file.label))))
+          found.push({ label: file.label, changedAt: statOf(file.path)?.mtimeMs ?? 0 })
+      }
     }
     if (found.length === 0)
       return `No files found matching "${pattern}".${explainMissing(trimmedArg(args.subpath), run)}`
@@ -44,6 +52,8 @@ export const findFilesTool: AgentTool = {
     return [...newest.map(({ label }) => label), ...(found.length > limit ? [more] : [])].join('\n')
   },
 }
+
+const isNoRepository = (name: string) => name !== '.git'
 
 /** Only the last star is ever tried again; as a regular expression, a dozen stars could take for ever. */
 function fitsGlob(name: string, glob: string): boolean {

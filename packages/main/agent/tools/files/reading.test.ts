@@ -187,6 +187,7 @@ test.each([
   ['p/?.*', ['p/b.ino']],
   ['b.ino', ['p/b.ino']],
   ['.gitignore', ['p/.gitignore']],
+  ['c.*', ['p/build/c.ino']],
   [`${'*a'.repeat(30)}b`, [expect.stringContaining('No files found')]],
 ])('find_files %s', async (pattern, found) => {
   const { call } = toolsAt({
