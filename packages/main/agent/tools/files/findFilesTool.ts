@@ -28,6 +28,12 @@ export const findFilesTool: AgentTool = {
     const globs = [pattern, pattern.replaceAll('**/', '')].map((glob) => glob.toLowerCase())
     const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))
 
+    // A path is often written as it is in its project.
+    const formsOf = (label: string) => [
+      label,
+      pattern.includes('/') ? label.replace(/^[^/]*\//, '') : posix.basename(label),
+    ]
+
     const found: { label: string; changedAt: number }[] = []
     const [workspace, start] = [run.resolvePath('.'), run.resolvePath(trimmedArg(args.subpath))]
     const usual = walkWorkspace(workspace, start, await committedDespiteRules(run))
@@ -39,7 +45,7 @@ export const findFilesTool: AgentTool = {
     for (const files of [usual, all]) {
       if (found.length > 0) break
       for await (const file of paced(files, run.signal)) {
-        if (file && (isWanted(file.label) || isWanted(posix.basename(file.label))))
+        if (file && formsOf(file.label).some(isWanted))
           found.push({ label: file.label, changedAt: statOf(file.path)?.mtimeMs ?? 0 })
       }
     }

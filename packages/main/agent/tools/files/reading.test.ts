@@ -188,6 +188,7 @@ test.each([
   ['b.ino', ['p/b.ino']],
   ['.gitignore', ['p/.gitignore']],
   ['c.*', ['p/build/c.ino']],
+  ['build/*', ['p/build/c.ino']],
   [`${'*a'.repeat(30)}b`, [expect.stringContaining('No files found')]],
 ])('find_files %s', async (pattern, found) => {
   const { call } = toolsAt({
