@@ -31,7 +31,7 @@ export const languageTools: AgentTool[] = [
   }),
   positionTool('references', {
     description:
-      'Read-only, safe. List all references to the symbol at a 1-based line and character, as file:line.',
+      'Read-only, safe. List the references to the symbol at a 1-based line and character, as file:line. Those in code that an #if turns off are missing: search_files has them too.',
     params: { context: { includeDeclaration: true } },
     word(answer, place) {
       const list = listLocations(answer, say('lsp.noReferences', { place }))
