@@ -76,7 +76,7 @@ export interface Run {
   readonly failedTools: Map<string, number>
   /** How an action failed last, by its key. */
   readonly failureLedger: Map<string, string>
-  /** What devices were told and have answered, each line once. */
+  /** What the model has read, and what devices were told, each line once. */
   readonly heard: Set<string>
   /** The tools of the steps that the page shows as running, by step id. */
   readonly startedSteps: Map<string, string>

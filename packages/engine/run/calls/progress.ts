@@ -38,8 +38,12 @@ export function recordProgress(run: Run, results: ToolResult[]): void {
     const { name } = result.call
     if (isVerification(result)) recordVerification(run, result.text.trim())
     if (isFileModificationTool(name)) recordModification(run, result.call)
-    if (isNewOfDevice(run, result)) startSeries(run)
     if (name === 'todo_write') run.lastTodoWriteTurn = run.turn
+    // Reading on is worth more turns, but not more tokens.
+    else if (bringsNews(run, result)) {
+      run.lastProgressTurn = run.turn
+      if (name.startsWith('plugin_')) startSeries(run)
+    }
     if (!isProgress(result)) continue
     run.lastProgressTurn = run.turn
     run.tracker.recordProgress()
@@ -136,14 +140,14 @@ function recordModification(run: Run, { name, arguments: args }: ToolCall): void
   }
 }
 
-/** Whether a device was told, or has answered, something for the first time in this run. */
-function isNewOfDevice(run: Run, { call: { name, arguments: args }, text }: ToolResult): boolean {
-  if (!name.startsWith('plugin_')) return false
-  const isQuery = run.options.getToolCategory(name) === 'query'
-  // The first line of a log is not the device's: it says how long the log is by now.
-  const news = isQuery ? text.split('\n').slice(1) : [actionKey(name, args)]
+/** Whether the model has seen, or told a device, something for the first time in this run. */
+function bringsNews(run: Run, { call: { name, arguments: args }, text }: ToolResult): boolean {
+  const isOrder = name.startsWith('plugin_') && run.options.getToolCategory(name) !== 'query'
+  // The first line may only say how long a log is by now, or that nothing was found.
+  const news = isOrder ? [actionKey(name, args)] : text.split('\n').slice(1)
   const known = run.heard.size
-  for (const line of news) run.heard.add(line)
+  // To find (`main.ino:7: int x`) what was read (`7→int x`) is nothing new.
+  for (const line of news) run.heard.add(line.replace(/^.*(?:→|:\d+: )/, '').trim())
   return run.heard.size > known
 }
 
