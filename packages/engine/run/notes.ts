@@ -23,6 +23,7 @@ export type InjectionKind =
 const KEEP_TRACK = '启动步骤时标记 in_progress，完成立即标 completed'
 
 const SEND_AGAIN = '请重新发出这些调用，补全完整参数。'
+const IN_STEPS = '长内容请分步输出，避免再次截断。'
 
 export const turnNotes = {
   budgetNear: (iterations: number, seconds: number) =>
@@ -31,7 +32,9 @@ export const turnNotes = {
     `[系统检测到你反复调用同一工具且参数相同（${reason}），疑似陷入循环。请停止重复尝试：换一种实现方式，或直接向用户说明无法继续。]`,
   callRejected:
     '（上次模型调用被拒绝：内容策略或参数错误。请直接以纯文本回复本条消息——总结你目前了解到的情况、遇到的困难，以及下一步建议。不要再调用任何工具。）',
-  truncated: '（上一条回复因长度限制被截断，请从断点继续完成；长内容请分步输出，避免再次截断。）',
+  truncated: `（上一条回复因长度限制被截断，请从断点继续完成；${IN_STEPS}）`,
+  callsTruncated: (names: string[]) =>
+    `（你上一条回复发起的工具调用（${names.join('、')}）因长度限制被截断，没有执行。${IN_STEPS}）`,
   allCallsMalformed: (names: string[]) =>
     `（你上一条回复发起的工具调用（${names.join('、')}）因参数残缺未执行。${SEND_AGAIN}）`,
   someCallsMalformed: (names: string[]) =>

@@ -100,7 +100,9 @@ inBothProtocols((play) => {
     const tooLong: Answer = { say: 'I write it.', calls: [{ name: 'write_file', raw }], finish: 'length' }
     const small = call('write_file', { file_path: 'a', content: 'b' })
     const saved = await play([tooLong, small, tooLong, done], { toolDefs })
-    expect(saved.calls[1]?.messages.at(-1)?.content).toMatch(/因长度限制被截断.*请分步输出/)
+    expect(saved.calls[1]?.messages.at(-1)?.content).toMatch(
+      /write_file.*因长度限制被截断，没有执行.*请分步输出/,
+    )
     expect([saved.executed.length, saved.result.outcome]).toEqual([1, 'answered'])
 
     const lost = await play([tooLong, tooLong], { toolDefs })

@@ -74,7 +74,8 @@ export function askAgainForIncompleteCalls(run: Run, reply: AIToolChatResponse, 
   if (incomplete.length === 0) return
   // Asked for the same call again, the model would meet the same limit.
   if (reply.finishReason === 'length') {
-    injectUserMsg(run, 'truncation-continue', turnNotes.truncated)
+    const names = incomplete.map(({ name }) => name)
+    injectUserMsg(run, 'truncation-continue', turnNotes.callsTruncated(names))
     return
   }
   // What the connection has lost, the model had sent.
