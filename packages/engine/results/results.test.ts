@@ -1,3 +1,4 @@
+import { fileToolMessages } from '@larkspan/core/i18n/texts/fileToolMessages.ts'
 import { webTexts } from '@larkspan/core/i18n/texts/webTexts.ts'
 import { expect, test } from 'vitest'
 import { normalizeToolResult } from './normalizeToolResult.ts'
@@ -38,6 +39,8 @@ test.each([
   ['No such file or directory: /usr/lib/x', 'terminal', 'env'],
   ['sh: avrdude: command not found', 'terminal', 'env'],
   ['No such file or directory: main.c', 'terminal', 'select'],
+  ['Error: 插件市场未找到 a', 'plugin_install', 'select'],
+  ...fileToolMessages['editFile.noMatch'].map((text) => [text, 'edit_file', 'unknown']),
   ['Traceback (most recent call last)', 'terminal', 'runtime'],
   [`${' '.repeat(600)}Traceback`, 'terminal', 'unknown'],
 ])('%j from %s is a failure of class %s', (text, tool, failureClass) => {

@@ -9,8 +9,9 @@ const SIGNS = {
     /编译|语法错误|compilation error|\bcompile\s+(?:fail|error)|compil\w*\s+failed|\bsyntax ?error\b|cannot find symbol|undefined reference|expected '|error: expected|undeclared/i,
   test: /断言失败|assertionerror|\bassert\b|passed, .* failed|tests? failed|n passed/i,
   env: /modulenotfounderror|cannot find module|无法找到模块|module.*not found|not found.*(?:package|dependency)|no such file or directory.*(?:node_modules|lib)|eacces|eperm|\bcommand not found\b|不是内部或外部命令/i,
+  // What an edit was to replace is no path.
   select:
-    /no such file|\benoent\b|does not exist|was not found|不存在|未找到|找不到|无法打开|open .*failed|not a directory/i,
+    /no such file|\benoent\b|does not exist|was not found(?! in the file)|不存在|(?<!编辑项)未找到|找不到|无法打开|open .*failed|not a directory/i,
   runtime:
     /traceback|uncaught|segmentation|\b(?:panic|fatal|crash|exception|throw|eraised)\b|运行时|runtime error/i,
 }
