@@ -71,16 +71,17 @@ export const editFileTool: AgentTool = {
 
 function replaceTexts(original: string, edits: unknown[]): Edited {
   let text = original
+  const errors: string[] = []
   for (const [index, { oldText, newText }] of edits.map(fieldsOf).entries()) {
     const old = contentArg(oldText)
     if (!old) return invalidArgs('editFile.noOldText', 'editFile.bothTexts')
-    const outcome = applyEdit(text, old, contentArg(newText))
+    const { count, text: edited } = applyEdit(text, old, contentArg(newText))
     const quoted = `"${cutText(old, QUOTED_CHARS)}"`
-    if (outcome.count > 1) return toolError(say('editFile.ambiguous', { quoted, count: outcome.count }))
-    if (outcome.text === undefined) return toolError(say('editFile.noMatch', { number: index + 1, quoted }))
-    text = outcome.text
+    if (edited !== undefined) text = edited
+    else if (count > 1) errors.push(say('editFile.ambiguous', { quoted, count }))
+    else errors.push(say('editFile.noMatch', { number: index + 1, quoted }))
   }
-  return text
+  return errors.length > 0 ? toolError(errors.join('\n')) : text
 }
 
 function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): Edited {

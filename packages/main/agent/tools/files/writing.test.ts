@@ -85,7 +85,10 @@ test('the model and the user are told once that a GBK file has become UTF-8', as
 })
 
 test.each([
-  [{ edits: [{ oldText: 'a', newText: 'x' }, { oldText: 'z' }] }, '第 2 个编辑项未找到'],
+  [
+    { edits: [{ oldText: 'a', newText: 'x' }, { oldText: 'z' }, { oldText: 'b' }, { oldText: 'y' }] },
+    '第 2 个编辑项未找到.*\n.*出现 2 次.*\n第 4 个编辑项未找到',
+  ],
   [replace('b', 'x'), '出现 2 次'],
   [{ edits: [null] }, 'oldText 不能为空'],
   [{ startLine: 0, endLine: 1, newText: '' }, '必须是正整数'],
