@@ -8,7 +8,7 @@ import { relativePath } from '../../editor/paths.ts'
 import { skillsStore } from '../../skills/skillsStore.ts'
 
 const SEARCH_PAUSE_MS = 200
-const MAX_FILES = 30
+const MAX_FILES = 300
 
 export interface Suggestion {
   /** A skill's id, or a file's path. */
