@@ -169,9 +169,11 @@ describe.skipIf(process.platform === 'win32')('in a real shell', () => {
     expect(answer).toMatch(/^TEST RESULTS: 18000 passed, 12 failed.*\.\.\. and 2 more\.\n.*已保存至/s)
   })
 
-  test('run_test says where the rest of a single long failure is', async () => {
-    const answer = await toolsAt().call('run_test', { command: "echo '✗' $(seq 999); exit 1" })
-    expect(answer).toMatch(/^TEST RESULTS: 0 passed, 1 failed.*…\n.*已保存至/s)
+  test.each([
+    ['a single long failure', "echo '✗' $(seq 999); exit 1", /1 failed.*…\n.*已保存至/s],
+    ['failures in a form of their own', 'seq 999; echo "1 failed"; exit 1', /1 failed.*\n.*已保存至/],
+  ])('run_test says where the rest of %s is', async (_what, command, answer) => {
+    expect(await toolsAt().call('run_test', { command })).toMatch(answer)
   })
 
   test("run_test finds the project's own runner, and tells the truth about a real run", async () => {

@@ -50,16 +50,16 @@ export const runTestTool: AgentTool = {
     const { passed, failed, skipped, failures } = parseTestOutput(output, code)
     const left = failures.length - MAX_FAILURES
     const plain = stripVTControlCharacters(output)
-    const isCut = failures.length > 0 && plain.length > SHOWN_CHARS
+    const isFailed = failed > 0 || failures.length > 0
     const lines = [
       `TEST RESULTS: ${passed} passed, ${failed} failed, ${skipped} skipped (exit ${code ?? '?'})`,
       ...(failures.length > 0 ? ['FAILURES:', ...failures.slice(0, MAX_FAILURES).map(describe)] : []),
       ...(left > 0 ? [`  ... and ${left} more.`] : []),
-      ...(isCut ? [saveInFull(plain, 'run_test')] : []),
+      ...(isFailed && plain.length > SHOWN_CHARS ? [saveInFull(plain, 'run_test')] : []),
       `RAW OUTPUT (last ${SHOWN_CHARS} chars):`,
       cutTextFromEnd(plain, SHOWN_CHARS),
     ]
-    return { text: lines.join('\n'), failed: failed > 0 || failures.length > 0 }
+    return { text: lines.join('\n'), failed: isFailed }
   },
 }
 
