@@ -13,11 +13,11 @@ import { readPriorFile, untilUndisturbed, writeAsRead } from '../tools/files/cha
 export class TrialEdits {
   readonly #files = new Map<string, { original: Buffer; written: Buffer }>()
 
-  /** False unless `oldText` stands in the file exactly once. Throws what the disk says. */
-  apply(path: string, oldText: string, newText: string): boolean {
+  /** False unless `oldText` stands in the file exactly once, `unseen` stretches aside. Throws what the disk says. */
+  apply(path: string, oldText: string, newText: string, unseen: string[]): boolean {
     return untilUndisturbed(() => {
       const prior = readPriorFile(path)
-      const { text } = applyEdit(prior.text ?? '', oldText, newText)
+      const text = editSeen(prior.text ?? '', unseen, oldText, newText)
       if (text === undefined) return false
       const written = writeAsRead(prior, text)
       const before = Buffer.from(prior.snapshot ?? '')
@@ -53,4 +53,13 @@ export class TrialEdits {
     }
     return [...lines]
   }
+}
+
+/** A model means the place that it has seen, whatever stands elsewhere. */
+function editSeen(text: string, unseen: string[], oldText: string, newText: string): string | undefined {
+  const seen = unseen.reduce((rest, part) => rest.replace(part, '\0'), text)
+  const restore = (edited: string) => unseen.reduce((rest, part) => rest.replace('\0', () => part), edited)
+  // The user may have changed an unseen stretch meanwhile.
+  const edited = applyEdit(restore(seen) === text ? seen : text, oldText, newText).text
+  return edited && restore(edited)
 }

@@ -89,14 +89,14 @@ async function editOnce(
   const content = await readFile(path).catch(() => undefined)
   if (content === undefined) return { stop: say('repair.unreadable') }
 
-  const prompt = buildFixPrompt(path, content, errors, workspacePath)
+  const { prompt, unseen } = buildFixPrompt(path, content, errors, workspacePath)
   signal.throwIfAborted()
   const edits = await unlessAborted(askForEdits(provider, prompt, signal), signal)
   if (edits.length === 0) return { stop: say('repair.noEdits') }
   let applied = 0
   for (const { file, oldText, newText } of edits) {
     const target = locate(file)
-    if (target && trial.apply(target, oldText, newText)) applied++
+    if (target && trial.apply(target, oldText, newText, unseen)) applied++
     else onStatus(say('repair.editMissed'))
   }
   return applied > 0 ? { applied } : { stop: say('repair.nothingChanged') }
