@@ -28,17 +28,21 @@ export const findFilesTool: AgentTool = {
     const globs = [pattern, pattern.replaceAll('**/', '')].map((glob) => glob.toLowerCase())
     const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))
 
-    // A path is often written as it is in its project.
-    const formsOf = (label: string) => [
-      label,
-      pattern.includes('/') ? label.replace(/^[^/]*\//, '') : posix.basename(label),
-    ]
-
     const found: { label: string; changedAt: number }[] = []
     const [workspace, start] = [run.resolvePath('.'), run.resolvePath(trimmedArg(args.subpath))]
+    // A path is often written as it is in its project, or in the folder that is searched.
+    const depth = labelOf(workspace, start).split('/').length
+    const formsOf = (label: string) => [
+      label,
+      pattern.includes('/') ? label.split('/').slice(depth).join('/') : posix.basename(label),
+    ]
+
     const usual = walkWorkspace(workspace, start, await committedDespiteRules(run))
     // The firmware lies in `build`, and a file with keys is one that git ignores: these count when nothing else fits.
-    const all = walkFiles(start, Infinity, isNoRepository, () => false).map((path) => ({
+    // Hidden folders and those of packages hold thousands that nobody means, unless the pattern names them.
+    const enters = (name: string) =>
+      !/^\.|^(?:node_modules|venv)$/.test(name) || pattern.split('/').includes(name)
+    const all = walkFiles(start, Infinity, enters, () => false).map((path) => ({
       path,
       label: labelOf(workspace, path),
     }))
@@ -58,8 +62,6 @@ export const findFilesTool: AgentTool = {
     return [...newest.map(({ label }) => label), ...(found.length > limit ? [more] : [])].join('\n')
   },
 }
-
-const isNoRepository = (name: string) => name !== '.git'
 
 /** Only the last star is ever tried again; as a regular expression, a dozen stars could take for ever. */
 function fitsGlob(name: string, glob: string): boolean {

@@ -189,6 +189,8 @@ test.each([
   ['.gitignore', ['p/.gitignore']],
   ['c.*', ['p/build/c.ino']],
   ['build/*', ['p/build/c.ino']],
+  ['d.*', [expect.stringContaining('No files found')]],
+  ['.cache/*', ['p/.cache/d.ino']],
   [`${'*a'.repeat(30)}b`, [expect.stringContaining('No files found')]],
 ])('find_files %s', async (pattern, found) => {
   const { call } = toolsAt({
@@ -196,6 +198,7 @@ test.each([
     'p/b.ino': '',
     'p/.gitignore': '',
     'p/build/c.ino': '',
+    'p/.cache/d.ino': '',
     ['a'.repeat(99)]: '',
   })
   expect((await call('find_files', { pattern })).split('\n').sort()).toEqual(found)
