@@ -2,15 +2,18 @@
 import type { Dirent } from 'node:fs'
 import { join, relative, sep } from 'node:path'
 import { listFolder, textOf } from '@larkspan/system/lookAround.ts'
+import { isTemporarySibling } from '@larkspan/system/writeStoredFile.ts'
 import { isHiddenFolder } from '../../../workspace/project/scanProjectFiles.ts'
 import { isSharedName } from '../../../workspace/project/sharedFolders.ts'
 
 /** What systems, git and this program leave in every folder. */
-const CLUTTER = /^\.(?:_|DS_Store$|git$|pelorand\.json$|[0-9a-f]{16}\.tmp$)/
+const CLUTTER = /^\.(?:_|DS_Store$|git$|pelorand\.json$)/
 
 /** A project's checks lie in `.github`. Other hidden folders hold caches, or copies of everything. */
 export const isPassedOver = (entry: Dirent): boolean =>
-  entry.isDirectory() ? isHiddenFolder(entry.name) && entry.name !== '.github' : CLUTTER.test(entry.name)
+  entry.isDirectory()
+    ? isHiddenFolder(entry.name) && entry.name !== '.github'
+    : CLUTTER.test(entry.name) || isTemporarySibling(entry.name)
 
 export interface WorkspaceFile {
   path: string
