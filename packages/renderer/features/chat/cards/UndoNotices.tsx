@@ -43,6 +43,7 @@ export function UndoNotices() {
           {t('ai.undo.barrier', { n: countFiles(undone.reverted) })}
           {undoneLines > 0 && t('ai.undo.lines', { n: undoneLines })}
           {describeLeftOvers(undone, t)}
+          {undone.ranCommands && t('ai.undo.commands')}
         </ChatLine>
       )}
     </>

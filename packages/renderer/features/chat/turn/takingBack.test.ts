@@ -472,6 +472,18 @@ test('two quick clicks on Regenerate, while a turn runs, ask once', async () => 
   expect([chat(), turns.length]).toEqual([['a', ''], 2])
 })
 
+test('an undo says that what commands have changed stays', async () => {
+  const step = { type: 'tool', id: '1', tool: 'terminal', status: 'done' } as const
+  for (const workLog of [[step], []]) {
+    await talk('a')
+    aiStore.setState(({ chatMessages }) => ({
+      chatMessages: chatMessages.map((each) => ({ ...each, workLog })),
+    }))
+    await undoTurn()
+    expect(turnStore.getState().undoNotice?.ranCommands).toBe(workLog.length > 0)
+  }
+})
+
 test('with a rewind that is taken back goes the offer to redo what was undone since', async () => {
   await talk('a')
   await rewindTo(aiStore.getState().chatMessages[0]!)

@@ -64,7 +64,7 @@ export interface TurnState {
   lastChanges?: Result<{ review: TurnReview }>
   /** The request whose changes stand on a card, unless the user has put it away. A chat that is opened again has none. */
   cardOf?: string
-  undoNotice?: FileResults
+  undoNotice?: FileResults & { ranCommands: boolean }
   rewind?: RewindRequest
 }
 

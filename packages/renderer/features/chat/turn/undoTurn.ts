@@ -1,8 +1,10 @@
 /** Takes the newest turn back, or brings it back: its files, its messages, or both. A failure changes nothing here. */
 import { errorText } from '@larkspan/core/result.ts'
+import type { WorkLogEntry } from '@larkspan/core/types/conversation.ts'
 import { bridge } from '../../../base/bridge.ts'
 import { t } from '../../../base/i18n/text.ts'
 import { showToast } from '../../../base/kit/showToast.ts'
+import { withoutPluginPrefix } from '../activity/toolLooks.ts'
 import { aiStore, changeMessages, type FileResults } from '../aiStore.ts'
 import { autoSaveSession, saverOfLeftSession } from '../autoSaveSession.ts'
 import { describeLeftOvers } from '../cards/describeFileResults.ts'
@@ -53,7 +55,9 @@ async function takeBack(scope: UndoScope): Promise<void> {
     undoStack: undoStack.slice(0, -1),
     redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles, paths: pathsOf(files) }],
   })
-  turnStore.setState({ undoNotice: files, error: undefined })
+  const undone = chatMessages.slice(step.chatBefore.length)
+  const ranCommands = withFiles && undone.some(({ workLog = [] }) => workLog.some(isCommand))
+  turnStore.setState({ undoNotice: { ...files, ranCommands }, error: undefined })
   void autoSaveSession({ allowEmpty: true })
 }
 
@@ -73,6 +77,9 @@ async function putBack(): Promise<void> {
   turnStore.setState({ undoNotice: undefined, cardOf: userMessageId })
   void autoSaveSession()
 }
+
+const isCommand = (entry: WorkLogEntry) =>
+  entry.type === 'tool' && entry.status === 'done' && withoutPluginPrefix(entry.tool) === 'terminal'
 
 export const pathsOf = ({ reverted }: FileResults): string[] => reverted.map(({ path }) => path)
 
