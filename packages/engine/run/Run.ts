@@ -76,11 +76,7 @@ export interface Run {
   readonly failedTools: Map<string, number>
   /** How an action failed last, by its key. */
   readonly failureLedger: Map<string, string>
-  /** The different calls that may have changed something. */
-  readonly deeds: Set<string>
-  /** What each call has answered, in brief. */
-  readonly answers: Set<string>
-  /** What the model has read, and what devices were told, each line once. */
+  /** What the model has read, each line once, and what devices and the shell were told. */
   readonly heard: Set<string>
   /** The tools of the steps that the page shows as running, by step id. */
   readonly startedSteps: Map<string, string>
@@ -150,8 +146,6 @@ export function createRun(options: AgentRunnerOptions): Run {
     doubtedSentences: new Set(),
     failedTools: new Map(),
     failureLedger: new Map(),
-    deeds: new Set(),
-    answers: new Set(),
     heard: new Set(),
     startedSteps: new Map(),
     callIds: new Set(conversation.flatMap(({ tool_calls }) => tool_calls ?? []).map(({ id }) => id)),

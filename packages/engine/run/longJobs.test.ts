@@ -278,42 +278,23 @@ inBothProtocols((play) => {
     },
   )
 
-  // Of 12 rounds, each a command and then the same check.
-  test.each<[what: string, command: string, check: (round: number) => string, checks: number]>([
-    ['finds less each time', 'sed -i s/a/b/ #.cpp', (round) => String(99 - round), 12],
-    ['fails at another place', 'sed -i s/a/b/ #.cpp', (round) => `Error: pin${round} in line 7`, 12],
-    ['comes to something else by itself', '', (round) => `Merged ${'abcdefghijkl'[round]}.cpp`, 12],
-    ['fails the same', 'sed -i s/a/b/ #.cpp', () => 'Error: pin1 in line 7', 8],
-    [
-      'fails the same in other words',
-      'cat #.cpp',
-      (round) => {
-        const lines = [
-          `Error: pin1 in /tmp/cc${'abcdefghijkl'[round]}bcdef.o`,
-          `run ${round}, 0.${round} s, at 0x${round}f`,
-        ]
-        return (round % 2 ? lines : lines.reverse()).join('\n')
-      },
-      8,
-    ],
-    ['goes back and forth', 'git stash', (round) => ['Error: a', 'Error: b'][round % 2]!, 5],
-  ])('a check that %s is run until it is a loop', async (_what, command, check, checks) => {
-    let round = 0
-    const run = await play(
-      (_request, index) => {
-        const isCheck = !command || index % 2 === 1
-        if (isCheck && round === 12) return { say: 'Done.' }
-        return call('terminal', { command: isCheck ? 'make' : command.replace('#', String(round)) })
-      },
-      {
-        maxTurnsCeiling: 200,
-        tools: { terminal: ({ command }) => (command === 'make' ? check(round++) : 'CMD OK (exit 0):') },
-      },
-    )
+  // `#` is the number of the round.
+  test.each([
+    ['has changed something', "sed -i '#d' main.cpp", 12],
+    ['has changed the same', "sed -i '1d' main.cpp", 4],
+    ['has only read', 'cat #.cpp', 8],
+  ])('the same check after a command that %s is run until it is a loop', async (_what, command, checks) => {
+    const rounds = Array.from({ length: 12 }, (_, round) => [
+      call('terminal', { command: command.replace('#', String(round)) }),
+      call('terminal', { command: 'make' }),
+    ])
+    const run = await play((_request, index) => rounds.flat()[index] ?? { say: 'Done.' }, {
+      maxTurnsCeiling: 200,
+      tools: { terminal: ({ command }) => ({ text: 'Error: pin', failed: command === 'make' }) },
+    })
     expect(run.executed.filter(([, { command }]) => command === 'make')).toHaveLength(checks)
   })
 
-  // `#` is the number of the round.
   test.each([
     ['that the device answers anew', '', 'T:#', 12],
     ['after an order that is new', 'G0 X#', 'ok', 12],

@@ -148,10 +148,10 @@ function leaveUndone(run: Run, call: PreparedCall, text: string): ToolResult {
 async function execute(run: Run, call: PreparedCall): Promise<ToolResult> {
   const { id, name, args, category } = call
   throwIfStopped(run)
-  sendStep(run, { id, tool: name, status: 'running', args })
-  const answer = await runToolWithRecovery(run, call)
   // Reading the same file again and again is debugging, not a loop.
   if (category !== 'query') run.tracker.recordAction(actionKey(name, args))
+  sendStep(run, { id, tool: name, status: 'running', args })
+  const answer = await runToolWithRecovery(run, call)
   run.calledTools.add(name)
   const result = resultOf(call, answer, { hasRun: true })
   if (name === 'set_agent_mode' && result.succeeded) applyModeChange(run, firstText(args.mode).trim())

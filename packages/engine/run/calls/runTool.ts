@@ -15,7 +15,6 @@ import type { Run } from '../Run.ts'
 import { scopeUnder } from '../report.ts'
 import { sleep, unlessStopped } from '../stop.ts'
 import { buildCtx, type PreparedCall } from './prepareCall.ts'
-import { isActionProgress } from './toolKinds.ts'
 import { isInSight, isUnchangedFile } from './wholeReads.ts'
 
 const SUBAGENT_CARD_CHARS = 900
@@ -24,50 +23,28 @@ const RETRY_DELAY_MS = 1200
 const LEDGER_CHARS = 120
 /** Enough for the counts of a test run, or for the first error of a build. */
 const VERDICT_CHARS = 300
-/**
- * How long a run took and when it began says nothing of what has failed: `12ms`, `0.5 s`, `14:03:59`. Nor do the names of
- * a compiler's own files: `/tmp/ccXyzAbc.o`
- */
-const NOISE = /(?<!\d)\d+(?:\.\d+)?\s?(?:m?s|seconds?)\b|\b\d\d:\d\d:\d\d\b|(?<=[\\/])cc\w{6}\b/g
-const WORDS_WITH_DIGITS = /\b(?=\w*\d)\w+/g
+/** How long a run took and when it began says nothing of what has failed: `12ms`, `0.5 s`, `14:03:59` */
+const TIMES = /(?<!\d)\d+(?:\.\d+)?\s?(?:m?s|seconds?)\b|\b\d\d:\d\d:\d\d\b/g
 
 export async function runToolWithRecovery(run: Run, call: PreparedCall): Promise<NormalizedToolResult> {
   const result = await runTool(run, call)
-  const isNew = isNewAnswer(run, call, result.text)
-  // Whoever hears something new is in no loop. Most boards say something new after each upload.
-  if (isNew && !/upload|flash/.test(call.name)) run.tracker.clearAction(actionKey(call.name, call.args))
-  const final = result.failed ? await recover(run, call, result, isNew) : result
+  const final = result.failed ? await recover(run, call, result) : result
   if (!final.failed) run.failedTools.delete(call.name)
   return final
-}
-
-/**
- * Whether this call has never answered so in this run. Where only figures differ they may be a clock's or a counter's,
- * unless something new was done since the call ran last.
- */
-function isNewAnswer({ answers, deeds }: Run, { name, args }: PreparedCall, text: string): boolean {
-  const key = actionKey(name, args)
-  if (isActionProgress(name, args)) deeds.add(key)
-  const isNew = (what: string) => answers.size < answers.add(actionKey(key, what)).size
-  // What runs side by side ends in another order each time.
-  const answer = text.replace(NOISE, '…').split('\n').sort().join('\n')
-  const hasNewFigures = isNew(`after ${deeds.size}`) && isNew(answer)
-  return isNew(answer.replace(WORDS_WITH_DIGITS, '#')) || hasNewFigures
 }
 
 async function recover(
   run: Run,
   call: PreparedCall,
   failure: NormalizedToolResult,
-  isNew: boolean,
 ): Promise<NormalizedToolResult> {
   const { name, args } = call
   const key = actionKey(name, args)
   const earlier = run.failureLedger.get(key)
-  const verdict = failure.text.trim().replace(NOISE, '…').slice(0, VERDICT_CHARS)
+  const verdict = failure.text.trim().replace(TIMES, '…').slice(0, VERDICT_CHARS)
   run.failureLedger.set(key, verdict)
   // A test or a build that now fails otherwise has come further, and is to be run again.
-  const isFurther = isVerificationTool(name) && earlier !== undefined && (isNew || earlier !== verdict)
+  const isFurther = isVerificationTool(name) && earlier !== undefined && earlier !== verdict
   const count = isFurther ? 1 : (run.failedTools.get(name) ?? 0) + 1
   run.failedTools.set(name, count)
   const advice = agentText(`advice.${classifyToolFailure(failure.text, name)}`)
