@@ -45,7 +45,7 @@ export async function askForEdits(
   return parseEdits(answer)
 }
 
-/** `unseen` are the stretches of a long file that the prompt leaves out. */
+/** `unseen` are the stretches of a long file that the prompt leaves out, but for those that also stand elsewhere. */
 export function buildFixPrompt(
   path: string,
   content: string,
@@ -66,7 +66,7 @@ export function buildFixPrompt(
     unseen = others
       .join('\n')
       .split(/\r?\n?\0[\n\0]*/)
-      .filter(Boolean)
+      .filter((part) => content.indexOf(part) === content.lastIndexOf(part))
   }
   const note = source === content ? '' : '（行首的「行号→」不属于文件，不要写进编辑）'
   const part = shown.length === errors.length ? '' : `（共 ${errors.length} 个，先列出前 ${shown.length} 个）`
