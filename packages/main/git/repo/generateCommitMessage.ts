@@ -48,7 +48,7 @@ function eachChangeOnce(files: string[]): string {
   const parts = files.map((file) => {
     const [head = '', ...hunks] = file.split(/^(?=@@ )/m)
     const fresh = hunks.filter(isNew)
-    return fresh.length > 0 || (hunks.length === 0 && isNew(head)) ? head + fresh.join('') : ''
+    return fresh.length > 0 ? head + fresh.join('') : ''
   })
   return parts.join('')
 }
