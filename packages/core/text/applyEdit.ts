@@ -1,8 +1,9 @@
 /** A model's edit of a text, made so that only the meant lines change: line ends and indentation stay the file's own. */
 import { fuzzyLocate, stripLineNumbers } from './fuzzyLocate.ts'
 
-/** `count` places fit; the text is there only when that is exactly one. */
-export type EditOutcome = { count: 1; text: string } | { count: number; text?: undefined }
+/** `count` places fit; only when that is exactly one is there a text, and where in the old one it differs. */
+export type EditOutcome =
+  { count: 1; text: string; start: number; end: number } | { count: number; text?: undefined }
 
 export function applyEdit(text: string, oldText: string, newText: string): EditOutcome {
   const [needle, replacement] = [withLineEndsOf(text, oldText), withLineEndsOf(text, newText)]
@@ -17,6 +18,8 @@ export function applyEdit(text: string, oldText: string, newText: string): EditO
   return {
     count: 1,
     text: text.slice(0, found.start) + withLineEndsOf(replacedLines, fitted) + text.slice(found.end),
+    start: found.start,
+    end: found.end,
   }
 }
 

@@ -131,6 +131,8 @@ export interface SubAgentReport {
 /** Where the events of a run and its tools go. Without a sender the run is silent. */
 export interface AgentEventTarget {
   sender?: { send(...event: RunEvent): void; isDestroyed(): boolean }
+  /** For a tool: the calls of one reply have the same. */
+  turn?: number
 }
 
 /** One of the page's events with its payload, as the table of channels has it. */

@@ -58,6 +58,10 @@ export const fileToolMessages = {
     'startLine/endLine 必须是正整数（1-based，收到 startLine={startLine}, endLine={endLine}）',
     'startLine and endLine must be whole numbers from 1 (they are {startLine} and {endLine})',
   ],
+  'editFile.movedLines': [
+    '第 {first}-{last} 行中已有内容被你同一次回复里前面的编辑改动，本次未写入。请先用 read_file 查看这些行现在的内容。',
+    'An earlier edit of the same reply has changed some of the lines {first}-{last}, so nothing was written. See with read_file what they are now.',
+  ],
   'editFile.outOfRange': [
     '行范围无效 ({first}-{last}，文件共 {count} 行)',
     'The file has no such range of lines ({first}-{last}; it has {count} line(s))',

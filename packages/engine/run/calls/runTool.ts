@@ -81,12 +81,13 @@ async function runTool(run: Run, call: PreparedCall): Promise<NormalizedToolResu
 
 async function callHost(run: Run, { id, name, call }: PreparedCall, args: Fields): Promise<ToolCallResult> {
   const { options } = run
+  const event = { ...options.event, turn: run.turn }
   try {
     if (name !== 'task' || !options.runSubAgent) {
-      const answer = await options.executeTool(name, args, options.event)
+      const answer = await options.executeTool(name, args, event)
       const refersToText = typeof answer !== 'string' && isUnchangedFile(answer.render)
       if (!refersToText || isInSight(run, call)) return answer
-      return await options.executeTool(name, { ...args, force: true }, options.event)
+      return await options.executeTool(name, { ...args, force: true }, event)
     }
     const task = firstText(args.description).trim() || resultNotes.noTask
     const report = await options.runSubAgent(task, scopeUnder(id))

@@ -16,6 +16,7 @@ import { invalidArgsError, requiredArg } from '../../../base/tools/toolArgs.ts'
 import type { ToolArgs } from '../../../base/tools/toolContext.ts'
 import { changeFile, readPriorFile, untilUndisturbed } from './changeFile.ts'
 import { noteKnown, refuseOutdated } from './knownTexts.ts'
+import { editsInReply, type LineEdit, whereNow } from './movedLines.ts'
 import { notesOnFile } from './notesOnFile.ts'
 import { suggestPath } from './suggestPath.ts'
 
@@ -23,7 +24,7 @@ const QUOTED_CHARS = 60
 /** What so many unchanged lines part are two changes. */
 const FAR_LINES = 50
 
-type Edited = string | FailedCall
+type Edited = { text: string; made: LineEdit[] } | FailedCall
 
 const edit = schema.object(
   {
@@ -36,7 +37,7 @@ const edit = schema.object(
 export const editFileTool: AgentTool = {
   name: 'edit_file',
   description:
-    'Make a targeted edit of an existing file; read the file first. Mode 1: edits, a list of exact replacements (matched with whitespace trimming and quote normalisation; each oldText must be unique; all apply or none). Mode 2: startLine, endLine and newText replace a 1-based inclusive range of lines.',
+    'Make a targeted edit of an existing file; read the file first. Mode 1: edits, a list of exact replacements (matched with whitespace trimming and quote normalisation; each oldText must be unique; all apply or none). Mode 2: startLine, endLine and newText replace a 1-based inclusive range of lines, counted as they stood before your reply.',
   parameters: schema.object(
     {
       file_path: schema.string('Relative to the workspace, with forward slashes.'),
@@ -57,41 +58,52 @@ export const editFileTool: AgentTool = {
       if (prior.text === undefined) return toolError(`Not a text file: ${path}`)
       const edits = listOf(args.edits)
       if (edits.length === 0) refuseOutdated(path, prior.text, run)
-      const edited = edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args)
-      if (typeof edited !== 'string') return edited
-      const notes = changeFile(prior, edited, run, event) + notesOnFile(path, run)
-      const [first, last] = [Number(args.startLine), Number(args.endLine)]
+      const earlier = editsInReply(path, run, event)
+      const edited =
+        edits.length > 0 ? replaceTexts(prior.text, edits) : replaceLines(prior.text, args, earlier)
+      if (!('made' in edited)) return edited
+      const { text, made } = edited
+      const notes = changeFile(prior, text, run, event) + notesOnFile(path, run)
+      earlier.push(...made)
       // The text is all the agent's own, though it may never have seen the end of the one before.
-      if (edits.length === 0 && first === 1 && last === prior.text.split('\n').length)
-        noteKnown(path, edited, run)
-      return say('editFile.done', { path, ...changeBetween(prior.text, edited) }) + notes
+      if (edits.length === 0 && made[0]?.first === 1 && made[0].last === lineCount(prior.text))
+        noteKnown(path, text, run)
+      return say('editFile.done', { path, ...changeBetween(prior.text, text) }) + notes
     })
   },
 }
 
 function replaceTexts(original: string, edits: unknown[]): Edited {
   let text = original
+  const made: LineEdit[] = []
   const errors: string[] = []
   for (const [index, { oldText, newText }] of edits.map(fieldsOf).entries()) {
     const old = contentArg(oldText)
     if (!old) return invalidArgs('editFile.noOldText', 'editFile.bothTexts')
-    const { count, text: edited } = applyEdit(text, old, contentArg(newText))
+    const edited = applyEdit(text, old, contentArg(newText))
     const quoted = `"${cutText(old, QUOTED_CHARS)}"`
-    if (edited !== undefined) text = edited
-    else if (count > 1) errors.push(say('editFile.ambiguous', { quoted, count }))
+    if (edited.text !== undefined) {
+      const lineOf = (offset: number) => lineCount(text.slice(0, offset))
+      const by = lineCount(edited.text) - lineCount(text)
+      made.push({ first: lineOf(edited.start), last: lineOf(edited.end - 1), by })
+      text = edited.text
+    } else if (edited.count > 1) errors.push(say('editFile.ambiguous', { quoted, count: edited.count }))
     else errors.push(say('editFile.noMatch', { number: index + 1, quoted }))
   }
-  return errors.length > 0 ? toolError(errors.join('\n')) : text
+  return errors.length > 0 ? toolError(errors.join('\n')) : { text, made }
 }
 
-function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): Edited {
+function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs, earlier: LineEdit[]): Edited {
   // Without `newText` the range would be wiped, which a call that was cut short does not mean.
   if ([startLine, endLine, newText].some((value) => value === undefined || value === null))
     return invalidArgs('editFile.noEdits', 'editFile.smallEdits')
-  const [first, last] = [Number(startLine), Number(endLine)]
-  if (![first, last].every((line) => Number.isInteger(line) && line >= 1)) {
+  const named = [Number(startLine), Number(endLine)] as const
+  if (!named.every((line) => Number.isInteger(line) && line >= 1)) {
     return toolError(say('editFile.badLines', { startLine: `${startLine}`, endLine: `${endLine}` }))
   }
+  const range = whereNow(...named, earlier)
+  if (!range) return toolError(say('editFile.movedLines', { first: named[0], last: named[1] }))
+  const [first, last] = range
   const lines = text.split('\n')
   if (last > lines.length || first > last)
     return toolError(say('editFile.outOfRange', { first, last, count: lines.length }))
@@ -105,8 +117,11 @@ function replaceLines(text: string, { startLine, endLine, newText }: ToolArgs): 
   const replacement = isFollowed
     ? fitted.replace(/\r?\n?$/, '') + (lines[last - 1]!.endsWith('\r') ? '\r' : '')
     : fitted
-  return lines.toSpliced(first - 1, last - first + 1, replacement).join('\n')
+  const edited = lines.toSpliced(first - 1, last - first + 1, replacement).join('\n')
+  return { text: edited, made: [{ first, last, by: lineCount(edited) - lines.length }] }
 }
+
+const lineCount = (text: string) => text.split('\n').length
 
 function changeBetween(before: string, after: string): TextValues {
   const [old, next] = [before.split('\n'), after.split('\n')]

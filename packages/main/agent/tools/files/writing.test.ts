@@ -126,6 +126,26 @@ test('what lies between two changes far apart is not told as changed', async () 
   )
 })
 
+test('the edits of one reply all count the lines as they stood before it', async () => {
+  const { call, read } = toolsAt({ a: '1\n}\n}\n4\n5\n6\n7\n8' })
+  const [reply, nextReply] = [{ turn: 101 }, { turn: 102 }]
+  const lines = (startLine: number, endLine: number, newText: string) => ({ startLine, endLine, newText })
+  const edits = [
+    lines(2, 2, '}\n}'),
+    lines(8, 8, 'end'),
+    replace('4\n', ''),
+    lines(5, 6, 'x'),
+    lines(3, 3, '{'),
+  ]
+  for (const edit of edits) expect(await call('edit_file', { file_path: 'a', ...edit }, reply)).toMatch(/^OK/)
+  expect(read('a')).toBe('1\n}\n}\n{\nx\n7\nend')
+
+  const again = { file_path: 'a', ...lines(6, 7, 'y') }
+  expect(await call('edit_file', again, reply)).toMatch(/^Error: .*read_file/)
+  expect(await call('edit_file', again, nextReply)).toMatch(/^OK/)
+  expect(read('a')).toBe('1\n}\n}\n{\nx\ny')
+})
+
 test('what the user saves while the agent works is read before the file is written from memory', async () => {
   const { call, at, read } = toolsAt({ a: '1\n2' })
   const byLines = { file_path: 'a', startLine: 2, endLine: 2, newText: 'two' }

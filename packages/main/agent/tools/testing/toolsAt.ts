@@ -24,7 +24,9 @@ export function toolsAt(
   tracker.startTurn({ sessionId: options.sessionId })
 
   const at = (path: string) => join(workspace, path)
-  const call = async (name: string, args: ToolArgs = {}) => readAnswer(name, await execute(name, args, {}))
+  let turn = 0
+  const call = async (name: string, args: ToolArgs = {}, event = { turn: ++turn }) =>
+    readAnswer(name, await execute(name, args, event))
   return {
     workspace,
     at,
