@@ -25,7 +25,7 @@ export const gitTools: AgentTool[] = [
   {
     name: 'git_diff',
     description:
-      "Show the git diff of the current project's working tree: unstaged changes by default. Read-only, safe.",
+      "Show the git diff of the current project's working tree: unstaged changes by default. Untracked files are not in it; git_status names them. Read-only, safe.",
     parameters: schema.object({
       staged: schema.boolean('True shows the staged diff (default: the unstaged one).'),
       stat: schema.boolean('True shows a summary for each file in place of the full diff.'),
