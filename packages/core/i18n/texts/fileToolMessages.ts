@@ -29,6 +29,10 @@ export const fileToolMessages = {
     '{path} 你还没有读到末尾，整体写入会丢掉后面的内容，本次未写入。请先用 read_file（offset 和 limit）读完，或用 edit_file 只改需要改的地方；确实要替换全部内容时，用 edit_file 并传 startLine=1, endLine={count}。',
     'You have not read {path} to its end, which would be lost, so nothing was written. Read on with read_file (offset and limit), or change single places with edit_file. If all of it is to go, give edit_file startLine=1, endLine={count}.',
   ],
+  'writeFile.unread': [
+    '注意：这个文件原来就有，你没有读过的 {count} 行内容已全部被替换。如果本意是新建文件，请换一个文件名，并用 {copy} 中的原文恢复它。',
+    'Note: there was such a file, and the {count} line(s) in it, which you had not read, are gone. If you meant to make a new one, choose another name, and put the old text back from {copy}.',
+  ],
   'editFile.notFound': [
     '提示：先用 list_files 确认真实路径，再用相对工作区的正斜杠路径重试（文件可能位于子目录）。',
     'Find the real path with list_files, and write it relative to the workspace with forward slashes.',
