@@ -40,7 +40,8 @@ export const languageTools: AgentTool[] = [
   }),
   {
     name: 'lsp_symbols',
-    description: 'Read-only, safe. Outline the top-level symbols of a file, with their line numbers.',
+    description:
+      'Read-only, safe. Outline the top-level symbols of a file, with their line numbers. Those in code that an #if turns off are missing.',
     parameters: schema.object({ file_path }, ['file_path']),
     async run(args, run) {
       if (!languageServer.isReady()) return toolError(say('lsp.notReady'))
