@@ -71,6 +71,21 @@ test('a turn that nobody watches has only its own tools, tells the page nothing,
   expect([...sent('ai:fileChanged'), ...sent('ai:toolDetail')]).toEqual([])
 })
 
+test('each reply counts the lines of its edits as they stood before it', async () => {
+  const { workspace, read } = pageAt({ a: '1\n2\n3' })
+  const edit = (line: number, newText: string) => ({
+    name: 'edit_file',
+    args: { file_path: 'a', startLine: line, endLine: line, newText },
+  })
+  await ownModel([
+    { calls: [edit(1, '1\n1b'), edit(3, 'three')] },
+    { calls: [edit(3, 'two')] },
+    { say: 'Done.' },
+  ])
+  await runTurn(turnIn(workspace))
+  expect(read('a')).toBe('1\n1b\ntwo\nthree')
+})
+
 test('a call that found or printed the word "failure" has not failed, live or when its chat is opened again', async () => {
   const { workspace } = pageAt({ 'failed-network.ino': '// ssid' })
   const terminal = (command: string) => ({ calls: [{ name: 'terminal', args: { command } }] })
