@@ -92,6 +92,22 @@ test.each<[what: string, filesWithErrors: string, fixed: boolean, rounds: number
   expect(await done).toMatchObject({ fixed, rounds })
 })
 
+test.each<[what: string, wrongAnswers: string[], fixed: boolean]>([
+  ['one answer that misses', ['Sorry.'], true],
+  ['two that miss', [edit('long b', 'long b;'), 'Sorry.'], false],
+])('after progress, %s', async (_what, wrongAnswers, fixed) => {
+  const builds = [[{ ...MISTAKE, file: 'b' }], []]
+  const recompile = async () => {
+    const errors = builds.shift()!
+    return { success: errors.length === 0, errors, outputLines: [] }
+  }
+  const errors = [{ ...MISTAKE, file: 'a' }, ...builds[0]!]
+  const answers = [edit('1', '2'), ...wrongAnswers, edit('2', '3')]
+  const { done, bytes } = repairOf(answers, undefined, { errors, recompile })
+  expect(await done).toMatchObject({ fixed, rounds: 2 })
+  expect(bytes()).toEqual(sketchWith(fixed ? 'int a = 3' : 'int a = 1'))
+})
+
 test('a model that cannot be reached is reported, and the file is as it was', async () => {
   const { done, bytes } = repairOf([edit('1', '2'), failure, failure])
   await expect(done).rejects.toBe(failure)

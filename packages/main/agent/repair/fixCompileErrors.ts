@@ -54,7 +54,9 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
       const count = errors.length
       const { file } = errors[0]!
       onStatus(say('repair.round', { n: ++result.rounds, max, count }))
-      const round = await editOnce(repair, errors, trial)
+      let round = await editOnce(repair, errors, trial)
+      // Once there is progress, a single answer that misses is not worth losing it.
+      if ('stop' in round && max > MAX_ROUNDS) round = await editOnce(repair, errors, trial)
       if ('stop' in round) {
         onStatus(round.stop)
         break
