@@ -4,12 +4,14 @@ import type { BaseAIProvider } from '@larkspan/ai/providers/BaseAIProvider.ts'
 import { fieldsOf, firstText, listIn, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import { filterErrorsByFile } from '@larkspan/core/sketch/errorParser.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutText, cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { CompileError } from '@larkspan/core/types/build.ts'
 
 const MAX_SOURCE_CHARS = 30_000
 /** The others have their turn in the next rounds. */
 const MAX_ERRORS_SHOWN = 10
+/** Of one error: a call that fits none of a function's many forms has a note or two on each. */
+const MAX_NOTES_CHARS = 1000
 
 const SYSTEM_PROMPT = `你是修复嵌入式 C/C++（Arduino）编译错误的专家。你会收到一个源文件的内容和它的编译错误列表。
 任务：给出精确的编辑方案。只修复这些错误，不要改动无关代码，不要重写整个文件。
@@ -43,6 +45,19 @@ export async function askForEdits(
     return ask()
   })
   return parseEdits(answer)
+}
+
+/** Below its message each error has the compiler's notes, which tell what a changed function looks like now. */
+export function errorsWithNotes(found: CompileError[]): CompileError[] {
+  let below = ''
+  const errors = found.toReversed().flatMap((item) => {
+    const { file, line, column, category, message } = item
+    const notes = below
+    below = category === 'note' ? `\n${file}:${line}:${column}: note: ${message}${below}` : ''
+    if (category !== 'error') return []
+    return { ...item, message: message + cutWithEllipsis(notes, MAX_NOTES_CHARS) }
+  })
+  return errors.toReversed()
 }
 
 /** `unseen` are the stretches of a long file that the prompt leaves out, but for those that also stand elsewhere. */

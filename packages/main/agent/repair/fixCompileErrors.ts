@@ -5,7 +5,7 @@ import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { say } from '../../base/say.ts'
 import { readFile } from '../../workspace/project/fileContent.ts'
-import { askForEdits, buildFixPrompt } from './askForEdits.ts'
+import { askForEdits, buildFixPrompt, errorsWithNotes } from './askForEdits.ts'
 import { resolveProjectFile } from './resolveProjectFile.ts'
 import { TrialEdits } from './TrialEdits.ts'
 
@@ -35,7 +35,7 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
   const result = { fixed: false, rounds: 0, appliedEdits: 0 }
   const trial = new TrialEdits()
   const mended = new Set<string>()
-  let errors = ofCategory(repair.errors, 'error')
+  let errors = errorsWithNotes(repair.errors)
   let max = MAX_ROUNDS
 
   async function compileAgain(status: string) {
@@ -45,7 +45,7 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
     if (compiled.obstacle) throw new Error(ofCategory(compiled.errors, 'error')[0]?.message)
     result.fixed = compiled.success
     // A compile that the user has cancelled has no errors, which ends the repair.
-    errors = ofCategory(compiled.errors, 'error')
+    errors = errorsWithNotes(compiled.errors)
   }
 
   try {
