@@ -127,7 +127,7 @@ export const UNCHANGED_FILE = -1
 
 export type ToolRender =
   | { kind: 'file'; path: string; lineCount: number; language?: string }
-  | { kind: 'terminal'; command: string; exitCode?: number; output: string; ok: boolean }
+  | { kind: 'terminal'; command: string; exitCode?: number; output: string; ok: boolean; looksOnly?: boolean }
   | { kind: 'list'; title: string; items: { label: string; detail?: string }[] }
   | { kind: 'error'; message: string }
   | { kind: 'meta'; title: string; detail: string; tags: string[] }

@@ -41,6 +41,13 @@ describe.skipIf(process.platform === 'win32')('in a real shell', () => {
     expect(await execute(tool, { command }, {})).toMatchObject({ failed: hasFailed })
   })
 
+  test.each([
+    ['ls', true],
+    ['ls > a', false],
+  ])('the page hears of %j whether it only looks: %s', async (command, looksOnly) =>
+    expect(await toolsAt().execute('terminal', { command }, {})).toMatchObject({ render: { looksOnly } }),
+  )
+
   test('a command that runs unasked starts nothing that the folder has brought along', async () => {
     // Python did not know this setting before 3.11.
     const { call, at } = toolsAt({ 'bin/python': '#!/bin/sh\nunset PYTHONSAFEPATH\nexec python3 "$@"' })

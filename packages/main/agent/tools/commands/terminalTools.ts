@@ -84,7 +84,8 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
   if (!isFolder(cwd)) return toolError(say('terminal.noFolder', { cwd }))
   const isLeftRunning = args.runInBackground === true
   if (isLeftRunning && isRiskyCommand(command, cwd)) return toolError(say('background.tooRisky'))
-  const shellRun: ShellRun = isQuery(command) ? await tameQuery(command, cwd) : { command }
+  const looksOnly = isQuery(command)
+  const shellRun: ShellRun = looksOnly ? await tameQuery(command, cwd) : { command }
   if (isLeftRunning) return runInBackground(shellRun, cwd, signal)
 
   const timeoutMs = boundedArg(args.timeoutMs, 30_000, 1000, 3_600_000)
@@ -96,7 +97,7 @@ async function runTerminal(args: ToolArgs, { resolvePath, signal }: ToolRun): Pr
     text,
     // Of `npm test | tail` the exit code says nothing, but its output does.
     failed: !success || (isTestOrBuild(command) && isFailedToolResultText(text, 'terminal')),
-    render: { kind: 'terminal', command, exitCode: code ?? undefined, output, ok: success },
+    render: { kind: 'terminal', command, exitCode: code ?? undefined, output, ok: success, looksOnly },
   }
 }
 

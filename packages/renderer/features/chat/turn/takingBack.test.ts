@@ -474,13 +474,14 @@ test('two quick clicks on Regenerate, while a turn runs, ask once', async () => 
 
 test('an undo says that what commands have changed stays', async () => {
   const step = { type: 'tool', id: '1', tool: 'terminal', status: 'done' } as const
-  for (const workLog of [[step], []]) {
+  const render = { kind: 'terminal', command: 'ls', output: 'a', ok: true, looksOnly: true } as const
+  for (const workLog of [[step], [{ ...step, render }], []]) {
     await talk('a')
     aiStore.setState(({ chatMessages }) => ({
       chatMessages: chatMessages.map((each) => ({ ...each, workLog })),
     }))
     await undoTurn()
-    expect(turnStore.getState().undoNotice?.ranCommands).toBe(workLog.length > 0)
+    expect(turnStore.getState().undoNotice?.ranCommands).toBe(workLog[0] === step)
   }
 })
 

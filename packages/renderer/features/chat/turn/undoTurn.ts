@@ -56,7 +56,7 @@ async function takeBack(scope: UndoScope): Promise<void> {
     redoStack: [...redoStack, { ...step, chatAfter: chatMessages, withFiles, paths: pathsOf(files) }],
   })
   const undone = chatMessages.slice(step.chatBefore.length)
-  const ranCommands = withFiles && undone.some(({ workLog = [] }) => workLog.some(isCommand))
+  const ranCommands = withFiles && undone.some(({ workLog = [] }) => workLog.some(mayHaveChanged))
   turnStore.setState({ undoNotice: { ...files, ranCommands }, error: undefined })
   void autoSaveSession({ allowEmpty: true })
 }
@@ -78,8 +78,11 @@ async function putBack(): Promise<void> {
   void autoSaveSession()
 }
 
-const isCommand = (entry: WorkLogEntry) =>
-  entry.type === 'tool' && entry.status === 'done' && withoutPluginPrefix(entry.tool) === 'terminal'
+const mayHaveChanged = (entry: WorkLogEntry) =>
+  entry.type === 'tool' &&
+  entry.status === 'done' &&
+  withoutPluginPrefix(entry.tool) === 'terminal' &&
+  !(entry.render?.kind === 'terminal' && entry.render.looksOnly)
 
 export const pathsOf = ({ reverted }: FileResults): string[] => reverted.map(({ path }) => path)
 
