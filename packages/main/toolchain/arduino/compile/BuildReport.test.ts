@@ -35,6 +35,14 @@ test('the answer names the first errors, and where the others are, whatever the 
   expect(readFileSync(where.match(/\S+\.txt/)![0], 'utf8')).toContain('no pin 12')
 })
 
+test('errors that the end of the output shows are not told of as left out', () => {
+  const errors = Array.from({ length: 14 }, (_, index) => errorAt(index + 1))
+  const output = errors.map(({ line }) => `/p/p.ino:${line}:3: error: no pin ${line}`).join('\n')
+  const answer = finish(errors, [`${output}\n${'-'.repeat(300)}`])
+  for (const { message } of errors) expect(answer).toContain(message)
+  expect(answer).not.toMatch(/more|\.txt/)
+})
+
 test('a build that works tells how much memory it takes, and when that is short', () => {
   const sizes = 'Sketch uses 924 bytes (2%).\nGlobal variables use 1800 bytes (87%).\nLow memory available.'
   expect(finish([], [COMMANDS, `${sizes}\n`], true)).toBe(`COMPILE OK.\n${sizes}`)
