@@ -12,6 +12,7 @@ import { requiredArg, trimmedArg } from '../../../base/tools/toolArgs.ts'
 import { addFile } from '../../../workspace/project/fileOperations.ts'
 import { announceFile, changeFile, readPriorFile, untilUndisturbed } from './changeFile.ts'
 import { knowsEnd, lacksEnd, noteKnown, refuseOutdated } from './knownTexts.ts'
+import { editsInReply } from './movedLines.ts'
 import { notesOnFile } from './notesOnFile.ts'
 import { USUAL_LIMIT } from './readFileTool.ts'
 
@@ -39,6 +40,7 @@ export const writeFileTool: AgentTool = {
       const fitted = withLineEndsOf(prior.text ?? '', content)
       // When nothing else differs, other line ends are what was meant.
       const note = changeFile(prior, fitted === prior.text ? content : fitted, run, event)
+      editsInReply(path, run, event).length = 0
       const done = prior.snapshot === null ? 'created' : 'overwritten'
       return `OK. File ${done}: ${path}${unread}${note}${notesOnFile(path, run)}`
     })

@@ -146,6 +146,15 @@ test('the edits of one reply all count the lines as they stood before it', async
   expect(read('a')).toBe('1\n}\n}\n{\nx\ny')
 })
 
+test('after a file was written anew, edits of the same reply count its new lines', async () => {
+  const { call, read } = toolsAt({ a: '1\n2' })
+  const reply = { turn: 1 }
+  await call('edit_file', { file_path: 'a', startLine: 1, endLine: 1, newText: '0\n1' }, reply)
+  await call('write_file', { file_path: 'a', content: '1\n2\n3' }, reply)
+  await call('edit_file', { file_path: 'a', startLine: 2, endLine: 2, newText: 'new' }, reply)
+  expect(read('a')).toBe('1\nnew\n3')
+})
+
 test('what the user saves while the agent works is read before the file is written from memory', async () => {
   const { call, at, read } = toolsAt({ a: '1\n2' })
   const byLines = { file_path: 'a', startLine: 2, endLine: 2, newText: 'two' }
