@@ -185,6 +185,17 @@ inBothProtocols((play) => {
     expect(run.calls[turns * 0.75]?.messages.at(-1)?.content).toContain(`迭代 ${turns * 0.75} 次`)
   })
 
+  test('a job that only prints words of its own gains no turns', async () => {
+    const run = await play(
+      endless((turn) => call('terminal', { command: `echo "try ${turn}"` })),
+      {
+        maxTurnsCeiling: 200,
+        tools: { terminal: ({ command }) => `CMD OK (exit 0):\n${String(command).slice(6, -1)}` },
+      },
+    )
+    expect(run.executed).toHaveLength(20)
+  })
+
   test('the request for a summary joins a note that was given in the last turn', async () => {
     const run = await play([call('edit_file'), { say: 'Done.' }, { say: SUMMARY }], { maxTurns: 2 })
     expect(run.injections).toEqual(['wrapup-verify'])

@@ -157,7 +157,10 @@ function startChecksAnew({ tracker }: Run, change: ToolCall): void {
 function bringsNews(run: Run, { call: { name, arguments: args }, text }: ToolResult): boolean {
   const isOrder = name.startsWith('plugin_') && run.options.getToolCategory(name) !== 'query'
   // The first line may only say how long a log is by now, or that nothing was found.
-  const news = isOrder ? [actionKey(name, args)] : text.split('\n').slice(1)
+  const [, ...lines] = text.split('\n')
+  // An `echo` only gives back the model's own words.
+  const said = firstText(args.command)
+  const news = isOrder ? [actionKey(name, args)] : lines.filter((line) => !said.includes(line))
   const known = run.heard.size
   // To find (`main.ino:7: int x`) what was read (`7→int x`) is nothing new.
   for (const line of news) run.heard.add(line.replace(/^.*(?:→|:\d+: )/, '').trim())
