@@ -1,7 +1,16 @@
 /** Reading and writing one file of a project. The path has passed the guard; failures are thrown with their reason. */
-import { accessSync, constants, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  createReadStream,
+  existsSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename, extname, resolve } from 'node:path'
-import { decodeText } from '@larkspan/system/decodeText.ts'
+import { buffer } from 'node:stream/consumers'
+import { decodeBeginning, decodeText } from '@larkspan/system/decodeText.ts'
 import { findReservedName } from '@larkspan/system/findReservedName.ts'
 import { mayBeHeld } from '@larkspan/system/movePath.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
@@ -16,6 +25,7 @@ import { markProjectWritten } from './watcher.ts'
 const MB = 1024 * 1024
 /** More than this would take the page down, and the user's unsaved tabs with it. */
 const MAX_OPEN_MB = 50
+const BEGINNING_BYTES = 20_000
 
 export const MIME_TYPES: Record<string, string> = {
   '.png': 'image/png',
@@ -33,6 +43,12 @@ export async function readFile(path: string): Promise<string> {
   const { text, encoding } = decodeText(readBytes(path))
   rememberEncoding(path, encoding)
   return text
+}
+
+/** More than an attachment shows of a text. */
+export async function readBeginning(path: string): Promise<string> {
+  const bytes = await buffer(createReadStream(path, { end: BEGINNING_BYTES - 1 }))
+  return bytes.length < BEGINNING_BYTES ? decodeText(bytes).text : decodeBeginning(bytes)
 }
 
 export async function readDataUrl(path: string): Promise<string> {

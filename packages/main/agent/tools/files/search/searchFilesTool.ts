@@ -1,12 +1,16 @@
 /** `search_files`: the lines of the workspace that hold a text or match an expression, newest files first. */
+import { toolError } from '@larkspan/core/agent/toolError.ts'
 import { writeToolOutput } from '@larkspan/engine/results/toolOutput.ts'
+import { isFile } from '@larkspan/system/lookAround.ts'
 import { say } from '../../../../base/say.ts'
 import type { AgentTool } from '../../../../base/tools/AgentTool.ts'
 import { boundedArg } from '../../../../base/tools/boundedArg.ts'
 import { schema } from '../../../../base/tools/schema.ts'
 import { missingArgError } from '../../../../base/tools/toolArgs.ts'
 import { textArg } from '../../../../base/tools/toolContext.ts'
+import { readBeginning } from '../../../../workspace/project/fileContent.ts'
 import { committedDespiteRules } from '../committedFiles.ts'
+import { isNoText } from '../isNoText.ts'
 import { readablePath } from '../readablePath.ts'
 import { explainMissing } from '../suggestPath.ts'
 import { searchInThread } from './searchInThread.ts'
@@ -31,6 +35,8 @@ export const searchFilesTool: AgentTool = {
     const pattern = textArg(args.pattern)
     if (!pattern) return missingArgError('search_files', 'pattern', say('searchFiles.whichPattern'))
     const [workspace, start] = [run.resolvePath('.'), readablePath(textArg(args.subpath), run)]
+    if (isFile(start) && isNoText(start, await readBeginning(start)))
+      return toolError(say('readFile.noText', { path: textArg(args.subpath) }))
     const contextLines = boundedArg(args.contextLines, 0, 0, 5)
     const offset = boundedArg(args.offset, 0, 0, Infinity)
     const end = offset + (boundedArg(args.limit, 0, 0, 500) || 100)
