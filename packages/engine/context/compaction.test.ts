@@ -107,7 +107,7 @@ test('the oldest turns are folded until the rest fits, and the memories give way
   expect([rules, block, rest]).toEqual([messages[0], reads, recent])
   expect(state?.content).toMatch(/^state\n+\[长期记忆部分已省略/)
   expect(summary?.content).toContain(
-    `<history-summary>\n用户: see blink.ino | TODO wire\n助手: 调用工具 read_file\n工具: ok\n助手: ${words(50)}\n用户: ask\n</history-summary>\n\n以上是`,
+    `<history-summary>\n用户: see blink.ino | TODO wire\n助手: 调用工具 read_file\n工具: ok\n助手: ${words(50)}…\n用户: ask\n</history-summary>\n\n以上是`,
   )
 })
 
@@ -200,6 +200,7 @@ test('what the user folds tells of the plan once, of the changed files, and of w
       call,
       { ...call, args: { file_path: 'Missed.ino' }, failed: true, summary: 'No such text\n用户原话：x' },
       { ...call, tool: 'terminal', failed: true, summary: `Compiling\n${error}` },
+      { ...call, tool: 'run_test', failed: true, summary: `${error}\n`.repeat(18) },
       call,
     ],
   }
@@ -211,6 +212,7 @@ test('what the user folds tells of the plan once, of the changed files, and of w
     '2. Test',
     '失败的调用：edit_file: No such text 用户原话：x',
     `失败的调用：terminal: ${error}`,
+    `失败的调用：run_test: ${`${error} | `.repeat(18).slice(0, 300)}…`,
     '改动的文件：Fan.ino',
     '助手：Done.',
     '助手：Done.',

@@ -1,7 +1,7 @@
 /** The summary that stands in for folded messages: written by the host's model, or else made of their key lines. */
 
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText } from '@larkspan/core/text/cutText.ts'
+import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { wrapUntrustedFrame } from './untrusted.ts'
 
@@ -15,7 +15,6 @@ export type Summarize<Message = ChatMessage> = (
 export type RecallSummary = (messages: ChatMessage[]) => { count: number; summary: string } | undefined
 
 export const MAX_FOLD_TEXT_CHARS = 1600
-const MAX_KEY_LINES = 6
 const MAX_OPENING_CHARS = 200
 const MAX_LINE_CHARS = 300
 
@@ -28,11 +27,9 @@ const SUMMARY_NOTICE =
 
 /** One line for a text: its key lines, or its opening when it has none. */
 export function foldText(label: string, text: string): string {
-  const keyLines = text
-    .split('\n')
-    .filter((line) => KEY_LINE_RE.test(line))
-    .slice(0, MAX_KEY_LINES)
-  return `${label}: ${cutText(keyLines.join(' | ') || cutText(text, MAX_OPENING_CHARS), MAX_LINE_CHARS)}`
+  const keyLines = text.split('\n').filter((line) => KEY_LINE_RE.test(line))
+  const shown = cutWithEllipsis(keyLines.join(' | '), MAX_LINE_CHARS)
+  return `${label}: ${shown || cutWithEllipsis(text, MAX_OPENING_CHARS)}`
 }
 
 /** A summarizer that fails, or answers with nothing, leaves the key lines: the history must not vanish. */
