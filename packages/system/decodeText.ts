@@ -28,10 +28,6 @@ const WESTERN_LETTERS = new RegExp(
   'g',
 )
 
-/** Some 9 % of what is packed or compiled. Without those of white space and colours. */
-const CONTROL_CHARACTERS = /[\x01-\x08\x0e-\x1a\x1c-\x1f]/g
-const JUDGED_CHARS = 20_000
-
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true })
 
 /**
@@ -71,13 +67,6 @@ export function decodeIfText(bytes: Uint8Array): ReturnType<typeof decodeText> |
   if (bytes.includes(0) && !utf16Of(bytes)) return undefined
   const decoded = decodeText(bytes)
   return decoded.text.includes('\0') ? undefined : decoded
-}
-
-/** Of a decoded text. Zero bytes alone do not tell: a board that starts puts some into the log of its serial port. */
-export function looksBinary(text: string): boolean {
-  if (!text.includes('\0')) return false
-  const beginning = text.slice(0, JUDGED_CHARS).replaceAll('\0', '')
-  return beginning.replace(CONTROL_CHARACTERS, '').length < beginning.length * 0.94
 }
 
 /** As Windows' own PowerShell writes with `>`. */

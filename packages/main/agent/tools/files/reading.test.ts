@@ -217,7 +217,7 @@ test('a committed file is found though .gitignore names it', async () => {
 test.each([
   ['a.pdf', '%PDF-1.4 word', /^Error: .*a\.pdf.*read_pdf/],
   ['a.xlsx', gzipSync('word'.repeat(99)), /^Error: .*a\.xlsx/],
-  ['boot.log', Buffer.from('\0\xe4l\x02\0 load ok\r\nword 7\r\n', 'latin1'), /2.+word 7$/m],
+  ['boot.log', Buffer.from('rl\0l|\0l\xe0|\x03\f\x04\f\fl\xec\r\nword 7\r\n', 'latin1'), /2.+word 7$/m],
 ])('%s is read and searched, or neither', async (path, content, answer) => {
   const { call } = toolsAt({ [path]: content })
   expect(await call('read_file', { file_path: path })).toMatch(answer)
