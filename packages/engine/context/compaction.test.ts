@@ -134,6 +134,14 @@ test('without a summarizer, a summary that leaves out the later turns says how m
   expect(summary?.content).toMatch(/…\(已截断\)\n\[此后还有 \d+ 条消息未列入，内容未知]\n<\/history-summary>/)
 })
 
+test('before a request that fills the window by itself, the summary is not summed up again with each call', async () => {
+  const summarize = vi.fn(async () => 'pin 7')
+  const request = [...chat(3, 100), user(words(2000))]
+  const folded = await compressIfNeeded(request, 1000, summarize)
+  await compressIfNeeded([...folded, ...round('read_file', ['ok'])], 1000, summarize)
+  expect(summarize).toHaveBeenCalledOnce()
+})
+
 test('a reported overflow of short messages folds enough for the next ones to fit', async () => {
   const messages = chat(40, 10)
   const [, ...rest] = await compressIfNeeded(messages, 1000, undefined, 1001)

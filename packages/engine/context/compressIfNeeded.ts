@@ -6,6 +6,7 @@ import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { CONTEXT_BUDGET } from './contextWindow.ts'
 import {
   foldText,
+  isSummaryMessage,
   MAX_FOLD_TEXT_CHARS,
   type RecallSummary,
   type Summarize,
@@ -116,7 +117,8 @@ function countToFold(conversation: ChatMessage[], maxTokens: number, minSegments
     while (count <= index) remaining -= estimateMessage(conversation[count++]!)
     segments++
   }
-  return count
+  // To sum up a summary loses details, and makes no room.
+  return count === 1 && isSummaryMessage(conversation[0]!) ? 0 : count
 }
 
 function keyLinesOf(folded: ChatMessage[]): string {

@@ -51,6 +51,9 @@ export function toSummaryMessage(summary: string): ChatMessage {
   return { role: 'user', content: `${wrapUntrustedFrame('history-summary', summary)}\n\n${SUMMARY_NOTICE}` }
 }
 
+export const isSummaryMessage = ({ content }: ChatMessage): boolean =>
+  content?.endsWith(SUMMARY_NOTICE) ?? false
+
 /** With the mark by which the chat recognises a summary. */
 export function buildHistorySummaryMessage(summary: string): ChatMessage {
   return { ...toSummaryMessage(summary), _isSummary: true }
