@@ -10,20 +10,24 @@ const MAX_KEYWORDS = 200
 /** Chinese has no blanks between words, so each two characters in a row count as one. Punctuation ends a run. */
 const CJK_PAIR = /(?=([\u2E80-\u2FFF\u3040-\uFEFF\uFFF0-\uFFFF]{2}))/g
 
-/** Plain text that the caller must frame as untrusted; empty when there is nothing to show. */
-export function getMemoryContext(maxChars = MAX_MEMORY_CHARS, context = ''): string {
+/**
+ * Plain text that the caller must frame as untrusted; empty when there is nothing to show. `earlier` is what the user
+ * said before, since "Yes, go ahead" is about that.
+ */
+export function getMemoryContext(maxChars = MAX_MEMORY_CHARS, context = '', earlier = ''): string {
   const memories = cachedMemories()
-  return buildMemoryBlock(context.trim() ? rankFor(context, memories) : memories, maxChars)
+  return buildMemoryBlock(context.trim() ? rankFor(context, memories, earlier) : memories, maxChars)
 }
 
-function rankFor(message: string, memories: readonly MemoryEntry[]): MemoryEntry[] {
+function rankFor(message: string, memories: readonly MemoryEntry[], earlier = ''): MemoryEntry[] {
   const keywords = extractMemoryKeywords(message)
   const scored = memories.map((memory) => {
     const text = `${memory.title} ${memory.description} ${memory.content}`.toLowerCase()
     return { memory, score: keywords.filter((keyword) => text.includes(keyword)).length }
   })
-  // Facts about some past project are noise beside a greeting.
-  if (scored.every(({ score }) => score === 0)) return memories.filter(({ type }) => type !== 'project')
+  if (scored.every(({ score }) => score === 0))
+    // Facts about some past project are noise beside a greeting.
+    return earlier ? rankFor(earlier, memories) : memories.filter(({ type }) => type !== 'project')
   return scored.sort((a, b) => b.score - a.score).map(({ memory }) => memory)
 }
 

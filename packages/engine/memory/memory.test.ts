@@ -81,6 +81,12 @@ test.each([
   expect(headings(getMemoryContext(undefined, message))).toEqual(expected)
 })
 
+test('"Yes, go ahead" keeps the memories that the request before it was about', () => {
+  remember('pump', '水泵接继电器', 'project')
+  const shown = (earlier: string) => headings(getMemoryContext(undefined, 'Yes, go ahead', earlier))
+  expect([shown('水泵不转'), shown('hello')]).toEqual([['pump'], null])
+})
+
 test('the block keeps to six memories and its budget, and says what it left out', () => {
   for (const name of 'abcdefg') remember(name, 'x'.repeat(200))
   expect(getMemoryContext()).toContain('[记忆已部分省略（1 条未展示），')

@@ -16,6 +16,8 @@ export interface PromptFacts extends ToolScope {
   productStage?: string
   /** Ranks the memories. */
   lastUserMessage?: string
+  /** What the user said before it, newest first. */
+  earlierUserMessages?: string
   /** The names of the tools that the model is really shown. Absent means all, an empty list none. */
   visibleTools?: string[]
 }

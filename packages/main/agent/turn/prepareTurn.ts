@@ -64,6 +64,11 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
     activeFile: turn.activeFile,
     productStage: turn.productStage,
     lastUserMessage,
+    earlierUserMessages: turn.messages
+      .flatMap(({ role, content }) => (role === 'user' ? (content ?? '') : []))
+      .slice(0, -1)
+      .reverse()
+      .join('\n'),
     visibleTools: toolDefs.map(({ name }) => name),
   })
   const toolOptions: ToolRunOptions = {
