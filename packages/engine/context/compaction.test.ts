@@ -138,7 +138,10 @@ test('before a request that fills the window by itself, the summary is not summe
   const summarize = vi.fn(async () => 'pin 7')
   const request = [...chat(3, 100), user(words(2000))]
   const folded = await compressIfNeeded(request, 1000, summarize)
-  await compressIfNeeded([...folded, ...round('read_file', ['ok'])], 1000, summarize)
+  // Of a request that was summed up, too, the words are put behind the summary.
+  const [summary, last] = folded
+  for (const start of [summary!, user(`${summary!.content}\n\nask 1`)])
+    await compressIfNeeded([start, last!, ...round('read_file', ['ok'])], 1000, summarize)
   expect(summarize).toHaveBeenCalledOnce()
 })
 

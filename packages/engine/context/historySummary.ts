@@ -51,8 +51,9 @@ export function toSummaryMessage(summary: string): ChatMessage {
   return { role: 'user', content: `${wrapUntrustedFrame('history-summary', summary)}\n\n${SUMMARY_NOTICE}` }
 }
 
+/** Behind it may stand the request that was summed up with the rest. */
 export const isSummaryMessage = ({ content }: ChatMessage): boolean =>
-  content?.endsWith(SUMMARY_NOTICE) ?? false
+  content?.includes(SUMMARY_NOTICE) ?? false
 
 /** With the mark by which the chat recognises a summary. */
 export function buildHistorySummaryMessage(summary: string): ChatMessage {
