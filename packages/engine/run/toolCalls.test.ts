@@ -291,13 +291,18 @@ inBothProtocols((play) => {
     expect([run.executed, run.toolTexts]).toEqual([[], [expect.stringContaining(result)]])
   })
 
-  test("the user's answer and the model's are searched to their ends", async () => {
+  test("the user's answer, the approved plan and the model's answer are searched to their ends", async () => {
     const onSessionMessage = vi.fn()
     const long = `${'x'.repeat(30_000)} pin 9`
     const askUser = async () => ({ answers: [{ selected: [], other: long }] })
-    await play([call('ask_user', { questions: [question] }), { say: long }], { askUser, onSessionMessage })
+    const script = [
+      call('ask_user', { questions: [question] }),
+      call('submit_plan', { plan: long }),
+      { say: long },
+    ]
+    await play(script, { askUser, onSessionMessage })
     const found = [{ content: expect.stringContaining('pin 9') }]
-    expect(onSessionMessage.mock.calls).toMatchObject([found, found])
+    expect(onSessionMessage.mock.calls).toMatchObject([found, found, found])
   })
 
   test.concurrent.each<[tool: string, results: string[], given: RegExp]>([

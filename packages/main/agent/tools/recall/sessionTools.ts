@@ -1,6 +1,9 @@
 /** The tools that look into earlier chats. Whatever they find is framed as untrusted. */
+import { approvedPlansOf } from '@larkspan/core/agent/approvedPlans.ts'
+import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
+import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
@@ -95,15 +98,18 @@ async function pullSessionSnapshot(given: string): Promise<string> {
   if (messages.length === 0) {
     return say(id === given ? 'earlierChats.notFound' : 'earlierChats.shortId', { id })
   }
-  const lines = messages.map(({ role, content }) =>
-    say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text: content ?? '' }),
-  )
+  const plans = approvedPlansOf(messages)
+  const lines = messages.map(({ role, content }, index) => {
+    const [text, plan] = [content ?? '', plans[index]!]
+    const line = say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text })
+    return text.includes(plan) ? line : `${agentText('folded.plan', { text: plan })}\n${line}`
+  })
   const heading = say('earlierChats.snapshot', { id, count: lines.length })
   const snapshot = `${heading}\n${truncateToolOutput(lines.join('\n'), MAX_SNAPSHOT_CHARS, 'search_sessions')}`
   return framed('referenced-sessions', snapshot, 'earlierChats.snapshotIsData')
 }
 
-const spokenOnly = (messages: { role: string; content?: string | null }[]) =>
+const spokenOnly = (messages: { role: string; content?: string | null; plan?: ActivePlan }[]) =>
   messages.filter(({ role }) => role === 'user' || role === 'assistant')
 
 const framed = (tag: string, body: string, warning: MainTextKey) =>
