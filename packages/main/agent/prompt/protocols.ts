@@ -33,7 +33,7 @@ const TOOL_GUIDES: { tools: PromptTool[]; title: string; text: string }[] = [
   {
     tools: ['lsp_*'],
     title: 'lsp_*（LSP 代码智能）',
-    text: 'lsp_definition / lsp_references / lsp_hover / lsp_symbols 需要文件以及符号所在的行和列（均从 1 开始），所以先用 read_file 或 lsp_symbols 确定位置。要按名字在整个仓库里找符号，用 code_symbols（符号索引，更快也更稳定）。语言服务器只认识它解析过的文件：文件不存在或尚未解析时，改用 read_file / search_files。',
+    text: 'lsp_definition / lsp_references / lsp_hover / lsp_symbols 需要文件以及符号所在的行和列（均从 1 开始），所以先用 read_file 或 lsp_symbols 确定位置。要按名字在整个项目里找符号，用 code_symbols（符号索引，更快也更稳定）。语言服务器只认识它解析过的文件：文件不存在或尚未解析时，改用 read_file / search_files。',
   },
 ]
 

@@ -13,7 +13,7 @@ import { indexedProject } from '../indexedProject.ts'
 export const codeSymbolsTool: AgentTool = {
   name: 'code_symbols',
   description:
-    'Read-only, safe. Search the code-symbol index for where a function, class, method or variable is defined across the workspace (Python, JS/TS, C/C++, Rust and Arduino sources). Returns name, kind and file:line.',
+    'Read-only, safe. Search the code-symbol index for where a function, class, method or variable is defined in the open project (Python, JS/TS, C/C++, Rust and Arduino sources). Returns name, kind and file:line.',
   parameters: schema.object(
     {
       query: schema.string(
