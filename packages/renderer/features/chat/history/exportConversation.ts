@@ -1,5 +1,6 @@
 /** A conversation as a Markdown document. */
 
+import { approvedPlansOf } from '@larkspan/core/agent/approvedPlans.ts'
 import { isComment } from '@larkspan/core/agent/isComment.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
@@ -14,10 +15,11 @@ export function exportConversationMarkdown(
   now = new Date(),
 ): string {
   const time = `${dateParts(now).join('-')} ${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`
+  const plans = approvedPlansOf(messages)
   const blocks = [
     `# ${title.trim() || t('ai.history.ai')}`,
     `> ${t('app.title')} · ${time}`,
-    ...messages.flatMap(blocksOf),
+    ...messages.flatMap((message, index) => blocksOf(message, plans[index]!)),
   ]
   return `${blocks
     .join('\n\n')
@@ -33,15 +35,8 @@ export function conversationExportFileName(title: string, now = new Date()): str
   return `${cutText(name, MAX_NAME_CHARS) || 'chat'}-${dateParts(now).join('')}.md`
 }
 
-function blocksOf({
-  role,
-  content,
-  _isSummary,
-  skillNames = [],
-  attachments = [],
-  workLog = [],
-  failure,
-}: DisplayMessage): string[] {
+function blocksOf(message: DisplayMessage, plan: string): string[] {
+  const { role, content, _isSummary, skillNames = [], attachments = [], workLog = [], failure } = message
   if (_isSummary) return [`> ${t('ai.export.summary')}`, summaryTextOf(content)]
   return [
     `## ${t(role === 'user' ? 'ai.history.user' : 'ai.history.ai')}`,
@@ -51,6 +46,7 @@ function blocksOf({
       attachments.map(({ name }) => name || '—'),
     ),
     ...workLog.flatMap((entry) => (entry.type === 'tool' && isComment(entry) ? entry.summary! : [])),
+    content.includes(plan) ? '' : plan,
     content.trim(),
     failure ? t('ai.model.errorPrefix') + failure : '',
   ]
