@@ -370,8 +370,8 @@ export const gitTexts = {
     'No conversation change needed (there is no conversation after this point)',
   ],
   'git.checkpoint.undoNote': [
-    '回退前会自动保存当前状态，可一键撤销；被 .gitignore 的文件不在此范围',
-    'The current state is saved automatically before restoring, so it can be undone in one click; .gitignore files are not included',
+    '回退前会自动保存当前状态，可一键撤销；被 .gitignore 的文件和项目文件夹以外的文件不在此范围',
+    'The current state is saved automatically before restoring, so it can be undone in one click; .gitignore files and files outside the project folder are not included',
   ],
   'git.checkpoint.confirm': ['确认回退', 'Restore'],
   'git.checkpoint.cancel': ['取消', 'Cancel'],
