@@ -10,7 +10,7 @@ import { requireRunner } from '../run/makeRunner.ts'
 import { repoAt } from '../run/repoAt.ts'
 import { forgetServersNamed } from '../run/serversNamed.ts'
 import { Folder } from '../testing/Folder.ts'
-import { freshProject, GBK, git, must } from '../testing/freshProject.ts'
+import { freshProject, GBK, git, must, withGbk } from '../testing/freshProject.ts'
 import { folderAt } from './programsNamed.ts'
 import { readRepoView } from './repoState.ts'
 import { indexLockHint } from './staging.ts'
@@ -266,6 +266,21 @@ test('a new name in 600 places does not hide the rest of a file from the model t
   project.write({ 'a.ino': `${callsOf('finishMoves')}void park() {}\n` }).git('add', '.')
   await must(git.generateCommitMessage(root))
   expect(complete.mock.lastCall?.[1]).toContain('+void park() {}')
+})
+
+test('the model that writes the message reads each file as it is saved', async () => {
+  const { project, root } = freshProject({ '转码.h': withGbk('') })
+  const complete = vi.fn<GitCompleter>(async () => ({ ok: true, text: 'Convert' }))
+  setGitCompleter(complete)
+  project.init().commit()
+  // The bytes of this name are letters in UTF-8, too.
+  const name = Buffer.from('d6a3ceb00a', 'hex')
+  project.write({ '转码.h': '// 中文\n', '电机.h': Buffer.concat([withGbk('// '), name]), 'é.h': '// é\n' })
+  project.git('add', '.')
+  await must(git.generateCommitMessage(root))
+  const question = complete.mock.lastCall?.[1]
+  for (const part of ['b/转码.h\n@@ -1 +1 @@\n-// 中文\n+// 中文\n', '+// 中文\n+// 郑伟\n', '+// é\n'])
+    expect(question).toContain(part)
 })
 
 describe('strange folders', () => {

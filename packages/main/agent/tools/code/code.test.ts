@@ -26,6 +26,8 @@ test('git looks at the current project, and starts none of the programs that its
   expect(await call('git_status')).toContain('AM 浇水.ino')
   expect(await call('git_diff')).toMatch(/-old\n\+new$/)
   expect(await call('git_diff', { staged: true, stat: true })).toContain('2 files changed')
+  writeFileSync(at('p/浇水.ino'), Buffer.from('d6d0cec40a', 'hex'))
+  expect(await call('git_diff')).toMatch(/b\/浇水.ino\n.*-old\n\+中文$/s)
   writeFileSync(at('p/浇水.ino'), 'long\n'.repeat(20_000))
   expect(await call('git_diff')).toMatch(/^diff .*已保存至.*long$/s)
   expect(existsSync(at('ran'))).toBe(false)

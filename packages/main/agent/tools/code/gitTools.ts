@@ -7,6 +7,7 @@ import { say } from '../../../base/say.ts'
 import type { AgentTool } from '../../../base/tools/AgentTool.ts'
 import { schema } from '../../../base/tools/schema.ts'
 import type { ToolRun } from '../../../base/tools/ToolRun.ts'
+import { readDiff } from '../../../git/readDiff.ts'
 import { lookSafely } from '../../../git/repo/lookSafely.ts'
 import { makeRunner } from '../../../git/run/makeRunner.ts'
 import { repoAt } from '../../../git/run/repoAt.ts'
@@ -49,8 +50,8 @@ async function look(
   // Outside a repository `diff` complains only of its options.
   if ((await repo.read(['rev-parse', '--git-dir'])).notARepo) return say('gitTool.noRepository', { cwd })
 
-  const { ok, code, stdout, stderr } = await lookSafely(repo, args)
-  const output = stdout.trim()
+  const { ok, code, stdoutBytes, stderr } = await lookSafely(repo, args)
+  const output = readDiff(stdoutBytes).join('').trim()
   if (!ok) {
     const reason = cutWithEllipsis(stderr.trim() || output, ERROR_CHARS) || say('gitTool.saidNothing')
     return toolError(say('gitTool.failed', { args: args.join(' '), code: `${code}`, output: reason }))
