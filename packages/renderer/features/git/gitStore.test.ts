@@ -1,7 +1,7 @@
 import { buildHunks } from '@larkspan/core/diff/hunks.ts'
 import type { CheckpointPreview, CheckpointView } from '@larkspan/core/git/checkpoint.ts'
 import type { TurnReview } from '@larkspan/core/git/review.ts'
-import { emptyGitStatus, type GitStatusEntry } from '@larkspan/core/git/status.ts'
+import { emptyGitStatus, type GitStatusEntry, isUnstaged } from '@larkspan/core/git/status.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../base/i18n/text.ts'
@@ -17,7 +17,14 @@ import { turnStore } from '../chat/turn/turnStore.ts'
 import { redoTurn } from '../chat/turn/undoTurn.ts'
 import { editorStore } from '../editor/editorStore.ts'
 import { accessStore } from '../modelAccess/accessStore.ts'
-import { commit, generateCommitMessage, stage, toggleDiff, unstage } from './changes/changeActions.ts'
+import {
+  commit,
+  generateCommitMessage,
+  stage,
+  stageAll,
+  toggleDiff,
+  unstage,
+} from './changes/changeActions.ts'
 import { confirmRestore } from './checkpoints/restoreActions.ts'
 import { followGit } from './followGit.ts'
 import { gitStore, switchFolder } from './gitStore.ts'
@@ -215,6 +222,24 @@ test("a rename is unstaged under both names, and an action's failure outlives a 
   expect(state().error).toBe(t('git.changes.fileFailed', { path: 'old', reason: 'no' }))
 })
 
+test('all that is staged includes a file whose first edit is saved on the way, and no conflict', async () => {
+  vi.stubGlobal('window', new EventTarget())
+  const entries = [renamed, { ...renamed, path: 'Fan.ino', unmerged: true }]
+  fakeCore.answer('git:status', ({ dir }) => ({
+    ok: true,
+    repoRoot: dir,
+    status: { ...emptyGitStatus(), entries },
+  }))
+  fakeCore.answer('project:readFile', () => 'old')
+  fakeCore.answer('project:save', () => void entries.push({ ...renamed, path: 'Pump.ino' }))
+  fakeCore.answer('git:stage', () => ({ ok: true, failed: [] }))
+  editorStore.getState().openFile('/a/Pump.ino', 'old')
+  editorStore.getState().updateFileContent('/a/Pump.ino', 'typed')
+  await refresh()
+  await stageAll(isUnstaged)
+  expect(sentOn('git:stage')).toEqual([{ repoRoot: '/a', paths: ['new', 'Pump.ino'] }])
+})
+
 test('a slow commit is sent once, and keeps what was typed meanwhile', async () => {
   const answer = held('git:commit')
   gitStore.setState({ commitMessage: 'First' })
@@ -316,6 +341,7 @@ test.each([
 
 test.each([
   ['git:stage', () => stage([renamed])],
+  ['git:stage', () => stageAll(isUnstaged)],
   ['git:commit', commit],
   ['git:op:continue', continueOp],
 ])('%s waits until the tabs are saved: git knows nothing of what was only typed', async (channel, action) => {

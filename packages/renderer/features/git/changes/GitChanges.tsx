@@ -8,7 +8,13 @@ import { Note } from '../../../base/kit/Note.tsx'
 import { RowsOnApproach } from '../../../base/kit/RowsOnApproach.tsx'
 import { gitStore } from '../gitStore.ts'
 import { type ChangeArea, ChangeRow, ROW_HEIGHT } from './ChangeRow.tsx'
-import { stage, unstage } from './changeActions.ts'
+import { stageAll, unstage } from './changeActions.ts'
+
+const IS_IN: Record<ChangeArea, (entry: GitStatusEntry) => boolean> = {
+  staged: isStaged,
+  unstaged: isUnstaged,
+  untracked: ({ untracked }) => untracked,
+}
 
 /** A file that was staged and then changed again stands in two groups; a conflicted one in none. */
 export function GitChanges({ entries }: { entries: GitStatusEntry[] }) {
@@ -17,9 +23,9 @@ export function GitChanges({ entries }: { entries: GitStatusEntry[] }) {
   return (
     <div className="git-section git-changes ui-stack">
       {entries.length === 0 && <Note>{t('git.changes.clean')}</Note>}
-      <ChangeGroup area="staged" entries={entries.filter(isStaged)} />
-      <ChangeGroup area="unstaged" entries={entries.filter(isUnstaged)} />
-      <ChangeGroup area="untracked" entries={entries.filter(({ untracked }) => untracked)} />
+      <ChangeGroup area="staged" entries={entries.filter(IS_IN.staged)} />
+      <ChangeGroup area="unstaged" entries={entries.filter(IS_IN.unstaged)} />
+      <ChangeGroup area="untracked" entries={entries.filter(IS_IN.untracked)} />
       {conflicts > 0 && (
         <Note tone="warning" icon={<TriangleAlert />}>
           {t('git.changes.conflictHint', { n: conflicts })}
@@ -33,7 +39,10 @@ function ChangeGroup({ area, entries }: { area: ChangeArea; entries: GitStatusEn
   const t = useText()
   const busy = gitStore((state) => state.busy)
   const moveAll = (
-    <LinkButton disabled={busy} onClick={() => (area === 'staged' ? unstage : stage)(entries)}>
+    <LinkButton
+      disabled={busy}
+      onClick={() => (area === 'staged' ? unstage(entries) : stageAll(IS_IN[area]))}
+    >
       {t(area === 'staged' ? 'git.changes.unstageAll' : 'git.changes.stageAll')}
     </LinkButton>
   )
