@@ -12,29 +12,45 @@ const CJK_PAIR = /(?=([\u2E80-\u2FFF\u3040-\uFEFF\uFFF0-\uFFFF]{2}))/g
 
 /**
  * Plain text that the caller must frame as untrusted; empty when there is nothing to show. `earlier` is what the user
- * said before, since "Yes, go ahead" is about that.
+ * said before, newest first, since "Yes, go ahead" is about that.
  */
-export function getMemoryContext(maxChars = MAX_MEMORY_CHARS, context = '', earlier = ''): string {
+export function getMemoryContext(
+  maxChars = MAX_MEMORY_CHARS,
+  context = '',
+  earlier: readonly string[] = [],
+): string {
   const memories = cachedMemories()
-  return buildMemoryBlock(context.trim() ? rankFor(context, memories, earlier) : memories, maxChars)
+  if (memories.length === 0) return ''
+  return buildMemoryBlock(context.trim() ? rankFor([context, ...earlier], memories) : memories, maxChars)
 }
 
-function rankFor(message: string, memories: readonly MemoryEntry[], earlier = ''): MemoryEntry[] {
-  const keywords = extractMemoryKeywords(message)
-  const scored = memories.map((memory) => {
-    const text = `${memory.title} ${memory.description} ${memory.content}`.toLowerCase()
-    return { memory, score: keywords.filter((keyword) => text.includes(keyword)).length }
-  })
-  if (scored.every(({ score }) => score === 0))
-    // Facts about some past project are noise beside a greeting.
-    return earlier ? rankFor(earlier, memories) : memories.filter(({ type }) => type !== 'project')
-  return scored.sort((a, b) => b.score - a.score).map(({ memory }) => memory)
+/** By the first of the messages that is about any of them. */
+function rankFor(messages: string[], memories: readonly MemoryEntry[]): MemoryEntry[] {
+  const texts = memories.map((memory) => ({
+    memory,
+    text: `${memory.title} ${memory.description} ${memory.content}`.toLowerCase(),
+  }))
+  for (const message of messages) {
+    const keywords = extractMemoryKeywords(message)
+    const scored = texts.map(({ memory, text }) => ({
+      memory,
+      score: keywords.filter((keyword) => text.includes(keyword)).length,
+    }))
+    if (scored.some(({ score }) => score > 0))
+      return scored.sort((a, b) => b.score - a.score).map(({ memory }) => memory)
+  }
+  // Facts about some past project are noise beside a greeting.
+  return memories.filter(({ type }) => type !== 'project')
 }
 
+/** Words first. Reads no further than it must: a chat may hold many long logs. */
 function extractMemoryKeywords(message: string): string[] {
   const text = message.toLowerCase()
-  const pairs = Array.from(text.matchAll(CJK_PAIR), ([, pair]) => pair!)
-  return [...new Set([...(text.match(/\w{3,}/g) ?? []), ...pairs])].slice(0, MAX_KEYWORDS)
+  const keywords = new Set<string>()
+  for (const pattern of [/\w{3,}/g, CJK_PAIR])
+    for (const [word, pair = word] of text.matchAll(pattern))
+      if (keywords.add(pair).size === MAX_KEYWORDS) return [...keywords]
+  return [...keywords]
 }
 
 function buildMemoryBlock(memories: readonly MemoryEntry[], budget: number): string {

@@ -83,8 +83,10 @@ test.each([
 
 test('"Yes, go ahead" keeps the memories that the request before it was about', () => {
   remember('pump', '水泵接继电器', 'project')
-  const shown = (earlier: string) => headings(getMemoryContext(undefined, 'Yes, go ahead', earlier))
-  expect([shown('水泵不转'), shown('hello')]).toEqual([['pump'], null])
+  remember('screen', '屏幕 ssd1306 刷新', 'project')
+  const shown = (...earlier: string[]) => headings(getMemoryContext(undefined, 'Yes, go ahead', earlier))
+  expect(shown('Yes', '水泵不转', '屏幕 ssd1306 不刷新')).toEqual(['pump', 'screen'])
+  expect(shown('hello')).toBeNull()
 })
 
 test('the block keeps to six memories and its budget, and says what it left out', () => {

@@ -17,7 +17,7 @@ export interface PromptFacts extends ToolScope {
   /** Ranks the memories. */
   lastUserMessage?: string
   /** What the user said before it, newest first. */
-  earlierUserMessages?: string
+  earlierUserMessages?: string[]
   /** The names of the tools that the model is really shown. Absent means all, an empty list none. */
   visibleTools?: string[]
 }

@@ -67,8 +67,7 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
     earlierUserMessages: turn.messages
       .flatMap(({ role, content }) => (role === 'user' ? (content ?? '') : []))
       .slice(0, -1)
-      .reverse()
-      .join('\n'),
+      .reverse(),
     visibleTools: toolDefs.map(({ name }) => name),
   })
   const toolOptions: ToolRunOptions = {
