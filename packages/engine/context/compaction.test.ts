@@ -145,6 +145,12 @@ test('before a request that fills the window by itself, the summary is not summe
   expect(summarize).toHaveBeenCalledOnce()
 })
 
+test('a long summary is summed up with the turns behind it, and the chat fits again', async () => {
+  const [summary] = await compressIfNeeded(chat(3, 400), 1000, async () => words(400))
+  const messages = await compressIfNeeded([summary!, ...chat(4, 150).slice(1)], 1000, async () => 'pin 7')
+  expect(estimateMessages(messages)).toBeLessThan(1000)
+})
+
 test('a reported overflow of short messages folds enough for the next ones to fit', async () => {
   const messages = chat(40, 10)
   const [, ...rest] = await compressIfNeeded(messages, 1000, undefined, 1001)

@@ -110,15 +110,17 @@ function countToFold(conversation: ChatMessage[], maxTokens: number, minSegments
   let remaining = estimateMessages(conversation)
   if (remaining <= maxTokens && minSegments === 0) return 0
   const target = Math.min(remaining, maxTokens) * SHARE_AFTER_FOLD
+  // Summed up alone, a summary loses details, and makes no room.
+  const summaries = conversation.slice(0, 1).filter(isSummaryMessage).length
+  const least = Math.max(minSegments, summaries + 1)
   let segments = 0
   let count = 0
-  for (let index = 0; index < lastRequest && (remaining > target || segments < minSegments); index++) {
+  for (let index = 0; index < lastRequest && (remaining > target || segments < least); index++) {
     if (conversation[index]?.role !== 'user') continue
     while (count <= index) remaining -= estimateMessage(conversation[count++]!)
     segments++
   }
-  // To sum up a summary loses details, and makes no room.
-  return count === 1 && isSummaryMessage(conversation[0]!) ? 0 : count
+  return segments > summaries ? count : 0
 }
 
 function keyLinesOf(folded: ChatMessage[]): string {
