@@ -245,13 +245,11 @@ export const editorStore = makeStore<EditorState>((set, get) => ({
   setCursorPosition: (cursorLine, cursorColumn) => set({ cursorLine, cursorColumn }),
 }))
 
-/** For what needs all edits on the disk. Rejects with what prevents it. */
-export async function saveEdits(): Promise<void> {
+saveEditsWith(async () => {
   const limit = new Promise((resolve) => setTimeout(resolve, SAVE_LIMIT_MS))
   await Promise.race([editorStore.getState().saveAllDirty(), limit])
   if (hasEdits()) throw new Error(whyNotSaved(t('editor.unsavedFirst')))
-}
-saveEditsWith(saveEdits)
+})
 
 /** Selects the active tab. */
 export const activeFileOf = (state: EditorState): OpenFile | undefined =>

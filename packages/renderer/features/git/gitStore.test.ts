@@ -224,7 +224,7 @@ test("a rename is unstaged under both names, and an action's failure outlives a 
 
 test('all that is staged includes a file whose first edit is saved on the way, and no conflict', async () => {
   vi.stubGlobal('window', new EventTarget())
-  const entries = [renamed, { ...renamed, path: 'Fan.ino', unmerged: true }]
+  let entries = [renamed, { ...renamed, path: 'Fan.ino', unmerged: true }]
   fakeCore.answer('git:status', ({ dir }) => ({
     ok: true,
     repoRoot: dir,
@@ -232,12 +232,15 @@ test('all that is staged includes a file whose first edit is saved on the way, a
   }))
   fakeCore.answer('project:readFile', () => 'old')
   fakeCore.answer('project:save', () => void entries.push({ ...renamed, path: 'Pump.ino' }))
-  fakeCore.answer('git:stage', () => ({ ok: true, failed: [] }))
+  fakeCore.answer('git:stage', ({ paths }) => {
+    entries = entries.filter(({ path }) => !paths.includes(path))
+    return { ok: true, failed: [] }
+  })
   editorStore.getState().openFile('/a/Pump.ino', 'old')
   editorStore.getState().updateFileContent('/a/Pump.ino', 'typed')
   await refresh()
   await stageAll(isUnstaged)
-  expect(sentOn('git:stage')).toEqual([{ repoRoot: '/a', paths: ['new', 'Pump.ino'] }])
+  expect(sentOn('git:stage').map(({ paths }) => paths)).toEqual([['new'], ['Pump.ino']])
 })
 
 test('a slow commit is sent once, and keeps what was typed meanwhile', async () => {

@@ -7,10 +7,10 @@ import { ignoreFailure } from '../../../base/kit/ignoreFailure.ts'
 import { inTrueOrder } from '../../../base/kit/inTrueOrder.ts'
 import { untilWordIsWritten } from '../../../base/kit/typingPause.ts'
 import { readLastChanges } from '../../chat/turn/lastChanges.ts'
-import { saveEdits } from '../../editor/editorStore.ts'
+import { hasEdits } from '../../editor/editorStore.ts'
 import { formatCredits } from '../../modelAccess/formatFigures.ts'
 import { resolveCommitModel } from '../../modelAccess/resolveCommitModel.ts'
-import { answerOf, gitStore, newestOnly, type Update, whileInThisFolder } from '../gitStore.ts'
+import { answerOf, type GitState, gitStore, newestOnly, type Update, whileInThisFolder } from '../gitStore.ts'
 import { forgetCommitted } from '../keepWritten.ts'
 import { closeDiff, loadDiff, refresh, refreshRemote } from '../refresh.ts'
 
@@ -39,16 +39,20 @@ export async function initRepo(): Promise<void> {
 }
 
 export const stage = (entries: GitStatusEntry[]): Promise<void> =>
-  runBulkFileOp('stage', pathsToStage(entries))
+  runBulkFileOp(
+    'stage',
+    entries.flatMap(({ path, worktree, origPath }) => withOldName(path, worktree, origPath)),
+  )
 
-/** The list is read anew: git knows of a file's first edit only once it is saved. */
-export const stageAll = (isMeant: (entry: GitStatusEntry) => boolean): Promise<void> =>
-  changeRepo(async () => {
-    const { queryDir } = gitStore.getState()
-    const now = await answerOf(saveEdits().then(() => bridge.git.status(queryDir)))
-    if (!now.ok) return now.detail
-    return changeFiles('stage', now.repoRoot, pathsToStage(now.status.entries.filter(isMeant)))
-  })
+/** Git learns of a file's first edit only when staging saves it. So that file is staged in a second round. */
+export async function stageAll(isMeant: (entry: GitStatusEntry) => boolean): Promise<void> {
+  const meantOf = ({ repo }: GitState) => repo?.status.entries.filter(isMeant) ?? []
+  const [before, hadEdits] = [gitStore.getState(), hasEdits()]
+  await stage(meantOf(before))
+  const now = gitStore.getState()
+  const rest = hadEdits && !now.error && now.queryDir === before.queryDir ? meantOf(now) : []
+  if (rest.length > 0) await stage(rest)
+}
 
 export const unstage = (entries: GitStatusEntry[]): Promise<void> =>
   runBulkFileOp(
@@ -115,22 +119,16 @@ export async function generateCommitMessage(): Promise<void> {
   })
 }
 
-const pathsToStage = (entries: GitStatusEntry[]) =>
-  entries.flatMap(({ path, worktree, origPath }) => withOldName(path, worktree, origPath))
-
 /** A rename is two changes; with the new name alone, the next commit would only delete the file. */
 const withOldName = (path: string, code: string | null, origPath?: string) =>
   code === 'R' && origPath ? [path, origPath] : [path]
 
-type BulkFileOp = 'stage' | 'unstage' | 'discard'
-
-async function runBulkFileOp(method: BulkFileOp, paths: string[]): Promise<void> {
+async function runBulkFileOp(method: 'stage' | 'unstage' | 'discard', paths: string[]): Promise<void> {
   const { repo } = gitStore.getState()
-  if (repo) await changeRepo(() => changeFiles(method, repo.repoRoot, paths))
-}
-
-async function changeFiles(method: BulkFileOp, repoRoot: string, paths: string[]): Promise<string> {
-  const answer = await answerOf(bridge.git[method](repoRoot, paths))
-  if (!answer.ok) return answer.error
-  return answer.failed.map(({ path, reason }) => t('git.changes.fileFailed', { path, reason })).join('\n')
+  if (!repo) return
+  await changeRepo(async () => {
+    const answer = await answerOf(bridge.git[method](repo.repoRoot, paths))
+    if (!answer.ok) return answer.error
+    return answer.failed.map(({ path, reason }) => t('git.changes.fileFailed', { path, reason })).join('\n')
+  })
 }
