@@ -11,6 +11,7 @@ import {
   deleteIndexedSession,
   ensureProjectIndexed,
   getSessionMessages,
+  hasProjectIndex,
   indexSessionMessage,
   moveIndexedMessages,
   querySymbols,
@@ -39,6 +40,15 @@ const find = async (project: string, query: string) =>
     .sort()
 
 describe('symbols', () => {
+  test('a project that is opened for the first time is searched only when all of it has been read', async () => {
+    start()
+    const names = Array.from({ length: 400 }, (_, n) => `led${n}`)
+    const project = tempFolder(Object.fromEntries(names.map((name) => [`${name}.c`, `int ${name};`])))
+    void ensureProjectIndexed(project)
+    await expect.poll(() => hasProjectIndex(project), { interval: 1 }).toBe(true)
+    expect(await querySymbols(project, 'led', { limit: 500 })).toHaveLength(names.length)
+  })
+
   test('every language has its definitions found, by any part of their names', async () => {
     start()
     const project = await indexed({

@@ -20,7 +20,7 @@ interface Followed {
   watch: FolderWatch
   /** Files to look at, changed and deleted ones alike. */
   changed: Set<string>
-  /** Every source has been looked at once. */
+  /** Every source has been looked at, now or in an earlier run. */
   isWalked: boolean
   /** Settles when all that was asked for so far is done. */
   work: Promise<void>
@@ -44,13 +44,14 @@ export class ProjectIndexer {
       isIgnored: (name, isFolder) => (isFolder ? SKIPPED_NAMES.has(name) : !grammarFor(extname(name))),
       onEvent: (_event, path) => this.#onChange(project, path),
     })
-    const project: Followed = { root, watch, changed: new Set(), isWalked: false, work: Promise.resolve() }
+    const isWalked = this.#index.hasProject(root)
+    const project: Followed = { root, watch, changed: new Set(), isWalked, work: Promise.resolve() }
     this.#followed = project
     return this.#enqueue(project, this.#everyFile(project))
   }
 
   hasWalked(root: string): boolean {
-    return this.#followed?.root === root && this.#followed.isWalked
+    return this.#followed?.root === root ? this.#followed.isWalked : this.#index.hasProject(root)
   }
 
   #onChange(project: Followed, path: string): void {

@@ -15,8 +15,7 @@ if (chats) importOldChats(chats, userDataDir)
 
 const methods: IndexerMethods = {
   ensureProjectIndexed: ({ projectPath }) => projects?.follow(projectPath),
-  hasProjectIndex: ({ projectPath }) =>
-    !projects || projects.hasWalked(projectPath) || symbols!.hasProject(projectPath),
+  hasProjectIndex: ({ projectPath }) => !projects || projects.hasWalked(projectPath),
   querySymbols: ({ projectPath, query, opts }) => symbols?.search(projectPath, query, opts) ?? [],
   indexSessionMessage: (message) => chats?.add([message]),
   searchSessions: ({ query, opts }) => chats?.search(query, opts) ?? [],
