@@ -71,18 +71,19 @@ function lineOf({ role, content, attachments = [], workLog = [] }: ShownMessage,
   }
   const said =
     content || workLog.flatMap(({ type, text }) => (type === 'text' && text ? text : [])).join('\n\n')
-  const answers = workLog.flatMap((step) =>
-    isComment(step) || (step.tool === 'ask_user' && holdsAnswer(step.summary))
-      ? agentText('folded.user', { text: step.summary! })
-      : [],
-  )
   return [
-    ...answers,
+    ...wordsOnCards(workLog).map((text) => agentText('folded.user', { text })),
     ...(said.includes(plan) ? [] : [agentText('folded.plan', { text: plan })]),
     ...outcomesOf(workLog),
     agentText('folded.assistant', { text: said }),
   ].join('\n')
 }
+
+/** What the user has answered, or said in place of a yes or no. */
+export const wordsOnCards = (workLog: ShownStep[]): string[] =>
+  workLog.flatMap((step) =>
+    isComment(step) || (step.tool === 'ask_user' && holdsAnswer(step.summary)) ? step.summary! : [],
+  )
 
 /** What the next one must know of the calls: where they left something, and what went wrong. */
 function outcomesOf(workLog: ShownStep[]): string[] {

@@ -68,10 +68,19 @@ test('a search tells how many chats it has found, and lists all on request', asy
   expect(await call('search_sessions', { query: 'servo', limit: 99 })).toMatch(/\[24\] (?!.*共 24 个匹配)/s)
 })
 
-test('a snapshot comes from the saved chat with its approved plans, else from the index', async () => {
+test('a snapshot comes from the saved chat with its approved plans and what was said on them, else from the index', async () => {
+  const workLog = [
+    { type: 'tool', tool: 'ask_user', status: 'done', summary: 'Q1. Limits? → Not pin 8' },
+    { type: 'tool', tool: 'submit_plan', status: 'interrupted', summary: '用户反馈: Never 100' },
+  ]
   const messages = [
     ...['user', 'tool'].map((role) => ({ role, content: role.repeat(200) })),
-    { role: 'assistant', content: 'Begun.', plan: { planText: '1. Dim to 95', status: 'executing' } },
+    {
+      role: 'assistant',
+      content: 'Begun.',
+      workLog,
+      plan: { planText: '1. Dim to 95', status: 'executing' },
+    },
     { role: 'assistant', content: `${'x'.repeat(30_000)} is on pin 7` },
   ]
   saveSession({
@@ -86,7 +95,7 @@ test('a snapshot comes from the saved chat with its approved plans, else from th
   indexSessionMessage('unsaved', '', 'user', 'hello')
   const snapshot = (sessionId: string) => call('search_sessions', { sessionId, query: 'ignored' })
   expect(await snapshot('saved...')).toMatch(
-    /（3 条）：\n用户: \w{800}\n用户批准的计划：1. Dim to 95\n助手: Begun\.\n助手: x+\n\[.*已保存至.*\nx+ is on pin 7\n<\/referenced-sessions>/,
+    /（3 条）：\n用户: \w{800}\n用户: Q1. Limits\? → Not pin 8\n用户: 用户反馈: Never 100\n用户批准的计划：1. Dim to 95\n助手: Begun\.\n助手: x+\n\[.*已保存至.*\nx+ is on pin 7\n<\/referenced-sessions>/,
   )
   expect(await snapshot('unsaved')).toContain('用户: hello')
   expect(await snapshot('sav…')).toContain('未找到会话「sav」——')

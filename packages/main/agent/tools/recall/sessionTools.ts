@@ -3,8 +3,8 @@ import { approvedPlansOf } from '@larkspan/core/agent/approvedPlans.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
+import { type ShownMessage, wordsOnCards } from '@larkspan/engine/context/foldTurnsToSummary.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { loadSession } from '@larkspan/engine/sessions/sessionStore.ts'
@@ -99,17 +99,21 @@ async function pullSessionSnapshot(given: string): Promise<string> {
     return say(id === given ? 'earlierChats.notFound' : 'earlierChats.shortId', { id })
   }
   const plans = approvedPlansOf(messages)
-  const lines = messages.map(({ role, content }, index) => {
+  const lines = messages.map(({ role, content, workLog = [] }, index) => {
     const [text, plan] = [content ?? '', plans[index]!]
     const line = say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text })
-    return text.includes(plan) ? line : `${agentText('folded.plan', { text: plan })}\n${line}`
+    return [
+      ...wordsOnCards(workLog).map((text) => say('earlierChats.user', { text })),
+      ...(text.includes(plan) ? [] : [agentText('folded.plan', { text: plan })]),
+      line,
+    ].join('\n')
   })
   const heading = say('earlierChats.snapshot', { id, count: lines.length })
   const snapshot = `${heading}\n${truncateToolOutput(lines.join('\n'), MAX_SNAPSHOT_CHARS, 'search_sessions')}`
   return framed('referenced-sessions', snapshot, 'earlierChats.snapshotIsData')
 }
 
-const spokenOnly = (messages: { role: string; content?: string | null; plan?: ActivePlan }[]) =>
+const spokenOnly = (messages: ShownMessage[]) =>
   messages.filter(({ role }) => role === 'user' || role === 'assistant')
 
 const framed = (tag: string, body: string, warning: MainTextKey) =>
