@@ -7,7 +7,6 @@ import { setTimeout } from 'node:timers/promises'
 import { buildRelatedFiles } from '@larkspan/main/agent/indexer/buildRelatedFiles.ts'
 import {
   ensureProjectIndexed,
-  hasProjectIndex,
   querySymbols,
   searchSessions,
   startIndexer,
@@ -55,7 +54,6 @@ async function whileIndexing(folder: string): Promise<Figure[]> {
   let walk = 0
   void time(() => ensureProjectIndexed(project)).then((ms) => (walk = ms))
   const firstPrompt = await time(() => buildRelatedFiles('why does readMotor fail', project))
-  while (!(await hasProjectIndex(project))) await setTimeout(10)
   const queries: number[] = []
   while (walk === 0)
     queries.push(await setTimeout(50).then(() => time(() => querySymbols(project, 'readMotor'))))
