@@ -11,21 +11,17 @@ const MAX_KEYWORDS = 200
 const CJK_PAIR = /(?=([\u2E80-\u2FFF\u3040-\uFEFF\uFFF0-\uFFFF]{2}))/g
 
 /**
- * Plain text that the caller must frame as untrusted; empty when there is nothing to show. `earlier` is what the user
- * said before, newest first, since "Yes, go ahead" is about that.
+ * Plain text that the caller must frame as untrusted; empty when there is nothing to show. `messages` are the user's, the
+ * newest first.
  */
-export function getMemoryContext(
-  maxChars = MAX_MEMORY_CHARS,
-  context = '',
-  earlier: readonly string[] = [],
-): string {
+export function getMemoryContext(maxChars = MAX_MEMORY_CHARS, messages: readonly string[] = []): string {
   const memories = cachedMemories()
   if (memories.length === 0) return ''
-  return buildMemoryBlock(context.trim() ? rankFor([context, ...earlier], memories) : memories, maxChars)
+  return buildMemoryBlock(messages[0]?.trim() ? rankFor(messages, memories) : memories, maxChars)
 }
 
-/** By the first of the messages that is about any of them. */
-function rankFor(messages: string[], memories: readonly MemoryEntry[]): MemoryEntry[] {
+/** By the first of the messages that is about any of them: "Yes, go ahead" is about what was said before. */
+function rankFor(messages: readonly string[], memories: readonly MemoryEntry[]): MemoryEntry[] {
   const texts = memories.map((memory) => ({
     memory,
     text: `${memory.title} ${memory.description} ${memory.content}`.toLowerCase(),

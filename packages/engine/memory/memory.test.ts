@@ -78,13 +78,13 @@ test.each([
   remember('pins', 'LED 引脚 gpio13', 'reference')
   remember('pump', '水泵接继电器', 'project')
   remember('style', 'two blanks', 'user')
-  expect(headings(getMemoryContext(undefined, message))).toEqual(expected)
+  expect(headings(getMemoryContext(undefined, [message]))).toEqual(expected)
 })
 
 test('"Yes, go ahead" keeps the memories that the request before it was about', () => {
   remember('pump', '水泵接继电器', 'project')
   remember('screen', '屏幕 ssd1306 刷新', 'project')
-  const shown = (...earlier: string[]) => headings(getMemoryContext(undefined, 'Yes, go ahead', earlier))
+  const shown = (...earlier: string[]) => headings(getMemoryContext(undefined, ['Yes, go ahead', ...earlier]))
   expect(shown('Yes', '水泵不转', '屏幕 ssd1306 不刷新')).toEqual(['pump', 'screen'])
   expect(shown('hello')).toBeNull()
 })

@@ -14,10 +14,8 @@ export interface PromptFacts extends ToolScope {
   agentMode?: AgentMode
   /** The stage of a product that the page shows. */
   productStage?: string
-  /** Ranks the memories. */
-  lastUserMessage?: string
-  /** What the user said before it, newest first. */
-  earlierUserMessages?: string[]
+  /** The newest first. They rank the memories. */
+  userMessages?: string[]
   /** The names of the tools that the model is really shown. Absent means all, an empty list none. */
   visibleTools?: string[]
 }

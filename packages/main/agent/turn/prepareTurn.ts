@@ -63,10 +63,9 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
     agentMode: turn.agentMode,
     activeFile: turn.activeFile,
     productStage: turn.productStage,
-    lastUserMessage,
-    earlierUserMessages: turn.messages
+    userMessages: turn.messages
       .flatMap(({ role, content }) => (role === 'user' ? (content ?? '') : []))
-      .slice(0, -1)
+      .concat(lastUserMessage)
       .reverse(),
     visibleTools: toolDefs.map(({ name }) => name),
   })
