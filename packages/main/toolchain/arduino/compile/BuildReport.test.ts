@@ -31,7 +31,7 @@ test('the answer names the first errors, and where the others are, whatever the 
   ])
   expect(lines).toHaveLength(14)
   const [count, where = '', end] = lines.slice(-3)
-  expect([count, end]).toEqual(['... and 2 more.', `…${COMMANDS.slice(-500)}`])
+  expect([count, end]).toEqual(['... and 2 more.', `...${COMMANDS.slice(-500)}`])
   expect(readFileSync(where.match(/\S+\.txt/)![0], 'utf8')).toContain('no pin 12')
 })
 
