@@ -15,6 +15,7 @@ import { projectAt } from '../../agent/turn/prepareTurn.ts'
 import { runTurn, stoppedRun } from '../../agent/turn/runTurn.ts'
 import { say } from '../../base/say.ts'
 import { workspaceBaseFor } from '../../git/checkpoints/workspaceBaseFor.ts'
+import { pickedFiles } from '../../workspace/project/trust.ts'
 import { buildPatchFromBatch } from '../isolation/buildPatchFromBatch.ts'
 import { copyNote } from '../isolation/copyNote.ts'
 import { createIsolatedWorkspace } from '../isolation/createIsolatedWorkspace.ts'
@@ -94,6 +95,8 @@ async function work(runtime: AgentRuntime): Promise<Work> {
       announceChanges: false,
       accountToken: record.local ? '' : getAccountToken(record.account),
       ...(record.local && { customVision: runsOn.localProvider }),
+      // The user has attached them in the chat, and the conversation names them.
+      ...(isFromChat && { pickedFiles }),
     },
   })
   if (runtime.halfAnswer.trim()) history.push({ role: 'assistant', content: runtime.halfAnswer })
