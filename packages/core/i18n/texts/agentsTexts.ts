@@ -215,6 +215,10 @@ export const agentsTexts = {
   'ai.transfer.task': ['继续完成当前任务', 'Go on with the task'],
   'ai.transfer.goOn': ['请从中断处继续完成当前任务。', 'Please go on with the task from where it stopped.'],
   'ai.transfer.done': ['已转入后台运行', 'Moved to background'],
+  'ai.transfer.whereItGoesOn': [
+    '已转入后台，在单独的会话里继续。进展、结果和待应用的改动在「智能体」里，不会出现在这里。',
+    'Moved to background, into a chat of its own. Progress, result and any changes to apply are under Agents, not here.',
+  ],
   'ai.transfer.failed': ['转入后台失败：{msg}', 'Could not move to background: {msg}'],
   'ai.transfer.noModel': ['当前模型不支持转入后台', 'The current model cannot run in the background'],
 } as const satisfies Texts

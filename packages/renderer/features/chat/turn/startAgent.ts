@@ -82,14 +82,17 @@ function workToGoOn(typed: DisplayMessage[]): AgentStartRequest {
   }
 }
 
-/** The next request would else be taken for the second half of this one, and its work be done twice. */
+/**
+ * The next request would else be taken for the second half of this one, and its work be done twice. The chat never
+ * hears how the work ends, so these words tell the user and the model where to look.
+ */
 function leaveToBackground(typed: DisplayMessage[]): void {
-  const done = t('ai.transfer.done')
+  const lastWords = t('ai.transfer.whereItGoesOn')
   if (typed.length > 0) {
-    const answer = { ...emptyReply(newMessageId(), Date.now()), content: done, durationMs: 0 }
+    const answer = { ...emptyReply(newMessageId(), Date.now()), content: lastWords, durationMs: 0 }
     aiStore.setState((now) => ({ chatMessages: [...now.chatMessages, ...typed, answer] }))
   }
-  abandonTurn(done)
+  abandonTurn(lastWords)
   skipOpenSteps().catch(ignoreFailure)
   void autoSaveSession()
 }
