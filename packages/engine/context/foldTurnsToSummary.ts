@@ -73,7 +73,7 @@ function lineOf({ role, content, attachments = [], workLog = [] }: ShownMessage,
     content || workLog.flatMap(({ type, text }) => (type === 'text' && text ? text : [])).join('\n\n')
   return [
     ...wordsOnCards(workLog).map((text) => agentText('folded.user', { text })),
-    ...(said.includes(plan) ? [] : [agentText('folded.plan', { text: plan })]),
+    ...(plan ? [agentText('folded.plan', { text: plan })] : []),
     ...outcomesOf(workLog),
     agentText('folded.assistant', { text: said }),
   ].join('\n')

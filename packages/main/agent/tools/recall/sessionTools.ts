@@ -100,12 +100,11 @@ async function pullSessionSnapshot(given: string): Promise<string> {
   }
   const plans = approvedPlansOf(messages)
   const lines = messages.map(({ role, content, workLog = [] }, index) => {
-    const [text, plan] = [content ?? '', plans[index]!]
-    const line = say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text })
+    const plan = plans[index]
     return [
       ...wordsOnCards(workLog).map((text) => say('earlierChats.user', { text })),
-      ...(text.includes(plan) ? [] : [agentText('folded.plan', { text: plan })]),
-      line,
+      ...(plan ? [agentText('folded.plan', { text: plan })] : []),
+      say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text: content ?? '' }),
     ].join('\n')
   })
   const heading = say('earlierChats.snapshot', { id, count: lines.length })

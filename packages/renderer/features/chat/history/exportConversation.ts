@@ -46,7 +46,7 @@ function blocksOf(message: DisplayMessage, plan: string): string[] {
       attachments.map(({ name }) => name || '—'),
     ),
     ...workLog.flatMap((entry) => (entry.type === 'tool' && isComment(entry) ? entry.summary! : [])),
-    content.includes(plan) ? '' : plan,
+    plan,
     content.trim(),
     failure ? t('ai.model.errorPrefix') + failure : '',
   ]
