@@ -1,12 +1,11 @@
 /** The compaction that the user asks for: all but the last turns of a chat become one summary. */
 import { approvedPlansOf } from '@larkspan/core/agent/approvedPlans.ts'
-import { isComment } from '@larkspan/core/agent/isComment.ts'
 import { FILE_TOOLS } from '@larkspan/core/agent/toolFacts.ts'
+import { wordsOnCards } from '@larkspan/core/agent/wordsOnCards.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import { type Fields, firstText } from '@larkspan/core/json/jsonFields.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { ActivePlan } from '@larkspan/core/types/conversation.ts'
-import { holdsAnswer } from '../questions/askUser.ts'
 import { buildHistorySummaryMessage, foldText, type Summarize } from './historySummary.ts'
 import { PRUNE_PROTECT_TURNS, startOfLastTurns } from './pruneOldToolOutputs.ts'
 
@@ -78,12 +77,6 @@ function lineOf({ role, content, attachments = [], workLog = [] }: ShownMessage,
     agentText('folded.assistant', { text: said }),
   ].join('\n')
 }
-
-/** What the user has answered, or said in place of a yes or no. */
-export const wordsOnCards = (workLog: ShownStep[]): string[] =>
-  workLog.flatMap((step) =>
-    isComment(step) || (step.tool === 'ask_user' && holdsAnswer(step.summary)) ? step.summary! : [],
-  )
 
 /** What the next one must know of the calls: where they left something, and what went wrong. */
 function outcomesOf(workLog: ShownStep[]): string[] {

@@ -1,10 +1,11 @@
 /** The tools that look into earlier chats. Whatever they find is framed as untrusted. */
 import { approvedPlansOf } from '@larkspan/core/agent/approvedPlans.ts'
+import { wordsOnCards } from '@larkspan/core/agent/wordsOnCards.ts'
 import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
-import { type ShownMessage, wordsOnCards } from '@larkspan/engine/context/foldTurnsToSummary.ts'
+import type { ShownMessage } from '@larkspan/engine/context/foldTurnsToSummary.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { loadSession } from '@larkspan/engine/sessions/sessionStore.ts'
@@ -99,7 +100,7 @@ async function pullSessionSnapshot(given: string): Promise<string> {
     return say(id === given ? 'earlierChats.notFound' : 'earlierChats.shortId', { id })
   }
   const plans = approvedPlansOf(messages)
-  const lines = messages.map(({ role, content, workLog = [] }, index) => {
+  const lines = messages.map(({ role, content, workLog }, index) => {
     const plan = plans[index]
     return [
       ...wordsOnCards(workLog).map((text) => say('earlierChats.user', { text })),

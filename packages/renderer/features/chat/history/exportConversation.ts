@@ -1,7 +1,7 @@
 /** A conversation as a Markdown document. */
 
 import { approvedPlansOf } from '@larkspan/core/agent/approvedPlans.ts'
-import { isComment } from '@larkspan/core/agent/isComment.ts'
+import { wordsOnCards } from '@larkspan/core/agent/wordsOnCards.ts'
 import { cutText } from '@larkspan/core/text/cutText.ts'
 import type { DisplayMessage } from '@larkspan/core/types/conversation.ts'
 import { t } from '../../../base/i18n/text.ts'
@@ -36,7 +36,7 @@ export function conversationExportFileName(title: string, now = new Date()): str
 }
 
 function blocksOf(message: DisplayMessage, plan: string): string[] {
-  const { role, content, _isSummary, skillNames = [], attachments = [], workLog = [], failure } = message
+  const { role, content, _isSummary, skillNames = [], attachments = [], workLog, failure } = message
   if (_isSummary) return [`> ${t('ai.export.summary')}`, summaryTextOf(content)]
   return [
     `## ${t(role === 'user' ? 'ai.history.user' : 'ai.history.ai')}`,
@@ -45,7 +45,7 @@ function blocksOf(message: DisplayMessage, plan: string): string[] {
       t('ai.export.attachments'),
       attachments.map(({ name }) => name || '—'),
     ),
-    ...workLog.flatMap((entry) => (entry.type === 'tool' && isComment(entry) ? entry.summary! : [])),
+    ...wordsOnCards(workLog),
     plan,
     content.trim(),
     failure ? t('ai.model.errorPrefix') + failure : '',
