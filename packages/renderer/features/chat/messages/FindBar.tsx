@@ -1,29 +1,38 @@
+import { approvedPlansOf } from '@larkspan/core/agent/approvedPlans.ts'
+import { wordsOnCards } from '@larkspan/core/agent/wordsOnCards.ts'
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useText } from '../../../base/i18n/text.ts'
 import { IconButton } from '../../../base/kit/IconButton.tsx'
 import { Input } from '../../../base/kit/Input.tsx'
+import { Note } from '../../../base/kit/Note.tsx'
 import { aiStore } from '../aiStore.ts'
 import { summaryTextOf } from '../summaryTextOf.ts'
 import { closeFind, findStore } from './findStore.ts'
 
-/** Searches the texts of the messages; reasoning, steps and attachments are left out. */
+interface Match {
+  id: string
+  /** The lines that were found on the cards of a reply, which does not show them itself. */
+  onCards?: string
+}
+
+/** Searches what the two have said and agreed on; reasoning, the agent's steps and attachments are left out. */
 export function FindBar({ onReveal }: { onReveal(messageId: string): void }) {
   const t = useText()
   const field = useRef<HTMLInputElement>(null)
   const requestCount = findStore((state) => state.requestCount)
   const [{ query, matches, current }, setSearch] = useState({
     query: '',
-    matches: [] as string[],
+    matches: [] as Match[],
     current: 0,
   })
   useEffect(() => {
     if (requestCount > 0) field.current?.select()
   }, [requestCount])
 
-  function show(query: string, matches: string[], current: number) {
+  function show(query: string, matches: Match[], current: number) {
     setSearch({ query, matches, current })
-    if (matches[current]) onReveal(matches[current])
+    if (matches[current]) onReveal(matches[current].id)
   }
   const step = (by: number) =>
     matches.length > 0 && show(query, matches, (current + by + matches.length) % matches.length)
@@ -64,16 +73,20 @@ export function FindBar({ onReveal }: { onReveal(messageId: string): void }) {
         onClick={() => step(1)}
       />
       <IconButton size="sm" label={t('ai.find.close')} icon={<X />} onClick={closeFind} />
+      <Note>{matches[current]?.onCards}</Note>
     </search>
   )
 }
 
-function findMessageMatches(query: string): string[] {
+function findMessageMatches(query: string): Match[] {
   const words = query.trim().toLowerCase()
   if (words === '') return []
-  return aiStore
-    .getState()
-    .chatMessages.flatMap(({ id, content }) =>
-      summaryTextOf(content).toLowerCase().includes(words) ? id : [],
-    )
+  const holdsWords = (text: string) => text.toLowerCase().includes(words)
+  const { chatMessages } = aiStore.getState()
+  const plans = approvedPlansOf(chatMessages)
+  return chatMessages.flatMap(({ id, content, workLog }, index) => {
+    if (holdsWords(summaryTextOf(content))) return { id }
+    const found = [...wordsOnCards(workLog), plans[index]!].join('\n').split('\n').filter(holdsWords)
+    return found.length > 0 ? { id, onCards: found.join('\n') } : []
+  })
 }
