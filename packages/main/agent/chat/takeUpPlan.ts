@@ -7,7 +7,7 @@ import { planStore } from '@larkspan/engine/plans/planStore.ts'
 
 /** Not "Go ahead", which may agree to something new. */
 const GO_ON =
-  /^(?:please )?(?:continue|go on|carry on|keep going|wrap (?:it )?up)(?:,? please)?[.!]*$|^请?(?:继续|接着|收尾)(?:做|执行|完成)?吧?[。！]*$/i
+  /^(?:please )?(?:continue|go on|carry on|keep going|wrap (?:it )?up)(?: with the plan)?(?:,? please)?[.!]*$|^请?(?:继续|接着|收尾)(?:做|执行(?:计划)?|完成)?吧?[。！]*$/i
 
 export function takeUpPlan(messages: ChatMessage[], sessionId = ''): ChatMessage[] {
   const isUnfinished =

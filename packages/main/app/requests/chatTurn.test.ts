@@ -237,6 +237,8 @@ test.each<[words: string, then: string, folder: string, goesOn?: true]>([
   ['Continue.', 'Go ahead', 'Blink'],
   ['请继续', 'Continue', 'Other'],
   ['wrap up', 'Continue with pin 14', 'Blink'],
+  ['Go on with the plan.', 'Go on with the plan for pin 14', 'Blink'],
+  ['继续执行计划', '继续做计划', 'Blink'],
 ])(
   'work that broke off goes on with "%s" under its approved plan; "%s" in %s needs its own',
   async (content, then, folder, goesOn) => {
