@@ -8,8 +8,8 @@ const SHRINK_LIMIT_MS = 30_000
 export async function imageToSmallDataUris(bytes: Uint8Array, signal: AbortSignal): Promise<string[]> {
   const isSmall = bytes.length <= MAX_UNCHANGED_BYTES
   const script = new URL('./shrinkWorker.ts', import.meta.url)
-  const made = runInWorker<string[]>(script, bytes, { signal, timeoutMs: SHRINK_LIMIT_MS })
+  const made = runInWorker<string[]>(script, { bytes, isSmall }, { signal, timeoutMs: SHRINK_LIMIT_MS })
   const jpegs = await (isSmall ? made.catch(() => []) : made)
-  if (isSmall && jpegs.length < 2) return [`data:image/png;base64,${Buffer.from(bytes).toString('base64')}`]
+  if (jpegs.length === 0) return [`data:image/png;base64,${Buffer.from(bytes).toString('base64')}`]
   return jpegs.map((jpeg) => `data:image/jpeg;base64,${jpeg}`)
 }

@@ -1,4 +1,7 @@
-/** The entry of the thread that makes a small JPEG, in Base64, of a picture, or one of each part of a long one. */
+/**
+ * The entry of the thread that makes a small JPEG, in Base64, of a picture, or one of each part of a long one. Any other
+ * that is small already needs none.
+ */
 import { parentPort, workerData } from 'node:worker_threads'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 
@@ -10,13 +13,14 @@ const MAX_WIDENESS = 4
 /** A line of text that is cut at the end of one part is whole in the next. */
 const OVERLAP_PX = 100
 
-const image = await loadImage(Buffer.from(workerData))
+const { bytes, isSmall } = workerData
+const image = await loadImage(Buffer.from(bytes))
 const { width, height } = image
 const isWide = width > height
 const [length, breadth] = isWide ? [width, height] : [height, width]
 // Only for its shape, a copy of the whole would have less than half of its size.
 const isLong = length > 2 * MAX_SIDE_PX && length > breadth * (isWide ? MAX_WIDENESS : MAX_TALLNESS)
-const count = isLong ? Math.ceil(length / (1.5 * Math.max(MAX_SIDE_PX, breadth))) : 1
+const count = isLong ? Math.ceil(length / (1.5 * Math.max(MAX_SIDE_PX, breadth))) : isSmall ? 0 : 1
 const jpegs = Array.from({ length: count }, (_, index) => {
   const start = Math.max(0, Math.round((length * index) / count) - OVERLAP_PX)
   const size = Math.round((length * (index + 1)) / count) - start
