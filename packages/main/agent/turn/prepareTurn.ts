@@ -65,7 +65,7 @@ export async function prepareTurn(turn: Turn): Promise<Preparation> {
     productStage: turn.productStage,
     userMessages: turn.messages
       .flatMap(({ role, content }) => (role === 'user' ? (content ?? '') : []))
-      .concat(lastUserMessage)
+      .concat(lastUserMessage) // of a "continue" it is the task, which comes first then
       .reverse(),
     visibleTools: toolDefs.map(({ name }) => name),
   })
