@@ -54,6 +54,7 @@ async function whileIndexing(folder: string): Promise<Figure[]> {
   let walk = 0
   void time(() => ensureProjectIndexed(project)).then((ms) => (walk = ms))
   const firstPrompt = await time(() => buildRelatedFiles('why does readMotor fail', project))
+  while ((await querySymbols(project, 'readMotor')).length === 0) await setTimeout(10)
   const queries: number[] = []
   while (walk === 0)
     queries.push(await setTimeout(50).then(() => time(() => querySymbols(project, 'readMotor'))))
