@@ -38,7 +38,7 @@ export async function ensureProjectIndexed(projectPath: string): Promise<void> {
   await tell('ensureProjectIndexed', { projectPath: activeProject })
 }
 
-/** Whether a search has something to go by: symbols of the project, or the certainty that it has none. */
+/** Whether all sources of the project have been read, now or in an earlier run. */
 export const hasProjectIndex = (projectPath: string): Promise<boolean> =>
   ask('hasProjectIndex', { projectPath: resolve(projectPath) })
 
