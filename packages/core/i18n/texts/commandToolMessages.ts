@@ -96,8 +96,8 @@ export const commandToolMessages = {
     'The index of symbols is still being built. Use search_files meanwhile, or open the project with open_project to have it indexed.',
   ],
   'codeSymbols.none': [
-    '未找到匹配 "{query}" 的符号（索引不含大于 1 MB 的源文件，也可能缺少被 #if 分成几段的函数）。可尝试更短/不同的关键词，或用 search_files 搜索文本。',
-    'No symbol matches "{query}" in the index, which leaves out sources of more than 1 MB, and some functions that an #if splits. Try a shorter or another word, or search the text with search_files.',
+    '未找到匹配 "{query}" 的符号（索引不含大于 1 MB 的源文件，个别夹在宏或 #if 之间的符号也可能缺失）。可尝试更短/不同的关键词，或用 search_files 搜索文本。',
+    'No symbol matches "{query}" in the index, which leaves out sources of more than 1 MB, and a few names among macros and #ifs. Try a shorter or another word, or search the text with search_files.',
   ],
 
   'lsp.notReady': [

@@ -93,6 +93,20 @@ void loop() {
     expect(await find(project, '"pump\0 OR %')).toEqual([])
   })
 
+  test('functions and classes are found though an `#if` and its `#else` each open a brace in them', async () => {
+    start()
+    const body = '{\n#if A\n  if (a) {\n#else\n  if (b) {\n#endif\n  }\n}\n'
+    const project = await indexed({
+      'a.c': `int pumpOn(int pin) ${body}`,
+      'b.cpp': `char *Pump::name()\n${body}void pumpOff() ${body}`,
+      'c.h': `class Pump : Part {\n  void begin() ${body}};`,
+    })
+    expect(await find(project, 'pump')).toEqual([
+      ...['a.c:1 function pumpOn', 'b.cpp:1 method Pump::name', 'b.cpp:10 function pumpOff'],
+      'c.h:1 class Pump',
+    ])
+  })
+
   test('the index follows the files, while it watches and while it does not, and follows no link', async () => {
     const userDataDir = start()
     const project = join(
