@@ -335,13 +335,17 @@ test('a function of many overloads is one suggestion, with the cursor between it
   expect(items).toMatchObject([{ textEdit: { newText: 'println($0)' } }])
 })
 
-test("formatting follows the editor's tab size and keeps the order of includes", async () => {
-  const editor = await edit(makeProject({ [MAIN]: EMPTY }))
+test("formatting follows the editor's tab size and keeps the order of includes, unless the team has a style", async () => {
+  const project = makeProject({ [MAIN]: EMPTY })
+  writeFileSync(join(process.env.HOME!, '.clang-format'), 'DisableFormat: true')
+  const editor = await edit(project)
   const lines = ['#include <Wire.h>', '#include <SPI.h>', 'class Pump {', 'public:', 'void run();', '};', '']
   editor.open(MAIN, lines.join('\n'))
   expect(await editor.ask<TextEdit[]>('formatting', MAIN)).toEqual([
     { range: { start: { line: 3, character: 7 }, end: { line: 4, character: 0 } }, newText: '\n    ' },
   ])
+  writeFileSync(join(project, '..', '.clang-format'), 'DisableFormat: true')
+  expect(await editor.ask('formatting', MAIN)).toEqual([])
 })
 
 test('a board that the CLI cannot build for gives no false errors; the last flags serve without the CLI', async () => {

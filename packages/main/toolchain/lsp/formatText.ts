@@ -5,6 +5,7 @@ import type { Fields } from '@larkspan/core/json/jsonFields.ts'
 import type { RpcMessage } from '@larkspan/core/types/lsp.ts'
 import { isFile } from '@larkspan/system/lookAround.ts'
 import { writeStoredFile } from '@larkspan/system/writeStoredFile.ts'
+import { holdsHome } from '../../workspace/project/trust.ts'
 import type { Clangd } from './Clangd.ts'
 import type { ProjectDatabase } from './ProjectDatabase.ts'
 import { pathToUri } from './uris.ts'
@@ -18,13 +19,8 @@ export function formatText(
   options: Fields,
 ): Promise<RpcMessage> {
   // clangd takes the style from the document's folder upwards, and pays no heed to the options.
-  const hasOwnStyle = [dirname(file.path), database.projectDir].some((folder) =>
-    isFile(join(folder, STYLE_FILE)),
-  )
-  const copy = join(
-    hasOwnStyle ? dirname(file.path) : writeStyle(database.folder, options),
-    'text.formatting',
-  )
+  const folder = dirname(file.path)
+  const copy = join(hasStyle(folder) ? folder : writeStyle(database.folder, options), 'text.formatting')
   clangd.show(copy, file.text, () => ['clang', copy])
   const answer = clangd.request('textDocument/formatting', {
     textDocument: { uri: pathToUri(copy) },
@@ -32,6 +28,13 @@ export function formatText(
   })
   clangd.close(copy)
   return answer
+}
+
+/** Its own, or that of the repository around it. One in the home folder is not about sketches. */
+function hasStyle(folder: string): boolean {
+  if (holdsHome(folder)) return false
+  const parent = dirname(folder)
+  return isFile(join(folder, STYLE_FILE)) || (parent !== folder && hasStyle(parent))
 }
 
 /** Indents and spaces, but leaves the author's line breaks alone, and the order of includes, which may matter. */
