@@ -60,6 +60,12 @@ export function errorsWithNotes(found: CompileError[]): CompileError[] {
   return errors.toReversed()
 }
 
+/** The linker names the file of a call to what does not exist, but only within its message. */
+export function placed(error: CompileError): CompileError {
+  const [, file, line] = /^(.+?)(?:\.o)?:(?:\(.*\)|(\d+)): undefined/.exec(error.message) ?? []
+  return file ? { ...error, file, line: Number(line ?? 0) } : error
+}
+
 /** `unseen` are the stretches of a long file that the prompt leaves out, but for those that also stand elsewhere. */
 export function buildFixPrompt(
   path: string,
@@ -68,7 +74,7 @@ export function buildFixPrompt(
   workspacePath: string,
 ): { prompt: string; unseen: string[] } {
   const shown = errors.slice(0, MAX_ERRORS_SHOWN)
-  const own = filterErrorsByFile(shown, path)
+  const own = filterErrorsByFile(shown.map(placed), path)
   let source = content
   let unseen: string[] = []
   // Of a long file its beginning, with the variables, and what is around its errors.

@@ -193,6 +193,17 @@ test('below an error the model sees the notes on it, and a sign where they are c
   expect(listed).toMatch(/…\n\n请输出编辑 JSON。$/)
 })
 
+test.each(['/build/led.cpp:9:', '/bin/ld: /build/led.cpp.o:(.literal._Z5setupv+0x4):'])(
+  'what the linker misses at %j is looked for in led.cpp',
+  async (place) => {
+    const complete = vi.fn(async (_prompt: string) => '')
+    const errors = parseCompileErrors(`${place} undefined reference to \`blink()'`)
+    const projectFolder = tempFolder({ 'Blink.ino': '', 'led.cpp': 'void led() { blink(); }' })
+    await repairOf([], undefined, { projectFolder, errors, provider: { complete } }).done
+    expect(complete.mock.calls[0]![0]).toContain('void led()')
+  },
+)
+
 test('in a long file only the place that the model has seen is edited, though it gives the edit twice', async () => {
   const lines = Array.from({ length: 5000 }, (_, index) => `int pin${index};`)
   lines[1000] = lines[4000] = 'int b'
