@@ -6,6 +6,7 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { say } from '../../base/say.ts'
 import { readFile } from '../../workspace/project/fileContent.ts'
 import { askForEdits, buildFixPrompt, errorsWithNotes, placed } from './askForEdits.ts'
+import { renamesFor } from './renamesFor.ts'
 import { resolveProjectFile } from './resolveProjectFile.ts'
 import { TrialEdits } from './TrialEdits.ts'
 
@@ -91,8 +92,8 @@ async function editOnce(
   const content = await readFile(path).catch(() => undefined)
   if (content === undefined) return { stop: say('repair.unreadable') }
 
-  const { prompt, unseen } = buildFixPrompt(path, content, errors, workspacePath)
-  signal.throwIfAborted()
+  const renames = await unlessAborted(renamesFor(errors, content, projectFolder), signal)
+  const { prompt, unseen } = buildFixPrompt(path, content, errors, workspacePath, renames)
   const edits = await unlessAborted(askForEdits(provider, prompt, signal), signal)
   if (edits.length === 0) return { stop: say('repair.noEdits') }
   let applied = 0
