@@ -13,6 +13,9 @@ const MAX_ERRORS_SHOWN = 10
 /** Of one error: a call that fits none of a function's many forms has a note or two on each. */
 const MAX_NOTES_CHARS = 1000
 
+/** The linker names the file of a call to what does not exist, but only within its message. */
+const PLACE_OF_CALL = /^(?:.*: )?(.+?)(?:\.o)?:(?:\(.*\)|(\d+)): undefined/
+
 const SYSTEM_PROMPT = `你是修复嵌入式 C/C++（Arduino）编译错误的专家。你会收到一个源文件的内容和它的编译错误列表。
 任务：给出精确的编辑方案。只修复这些错误，不要改动无关代码，不要重写整个文件。
 只输出一个 JSON 对象，不要 markdown 代码块，不要任何解释：
@@ -51,19 +54,14 @@ export async function askForEdits(
 export function errorsWithNotes(found: CompileError[]): CompileError[] {
   let below = ''
   const errors = found.toReversed().flatMap((item) => {
-    const { file, line, column, category, message } = item
+    const { column, category, message } = item
+    const [, file = item.file, line = item.line] = PLACE_OF_CALL.exec(message) ?? []
     const notes = below
     below = category === 'note' ? `\n${file}:${line}:${column}: note: ${message}${below}` : ''
     if (category !== 'error') return []
-    return { ...item, message: message + cutWithEllipsis(notes, MAX_NOTES_CHARS) }
+    return { ...item, file, line: Number(line), message: message + cutWithEllipsis(notes, MAX_NOTES_CHARS) }
   })
   return errors.toReversed()
-}
-
-/** The linker names the file of a call to what does not exist, but only within its message. */
-export function placed(error: CompileError): CompileError {
-  const [, file, line] = /^(.+?)(?:\.o)?:(?:\(.*\)|(\d+)): undefined/.exec(error.message) ?? []
-  return file ? { ...error, file, line: Number(line ?? 0) } : error
 }
 
 /** `unseen` are the stretches of a long file that the prompt leaves out, but for those that also stand elsewhere. */
@@ -75,7 +73,7 @@ export function buildFixPrompt(
   renames = '',
 ): { prompt: string; unseen: string[] } {
   const shown = errors.slice(0, MAX_ERRORS_SHOWN)
-  const own = filterErrorsByFile(shown.map(placed), path)
+  const own = filterErrorsByFile(shown, path)
   let source = content
   let unseen: string[] = []
   // Of a long file its beginning, with the variables, and what is around its errors.

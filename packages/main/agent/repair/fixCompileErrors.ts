@@ -5,7 +5,7 @@ import type { CompileError, CompileResult } from '@larkspan/core/types/build.ts'
 import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { say } from '../../base/say.ts'
 import { readFile } from '../../workspace/project/fileContent.ts'
-import { askForEdits, buildFixPrompt, errorsWithNotes, placed } from './askForEdits.ts'
+import { askForEdits, buildFixPrompt, errorsWithNotes } from './askForEdits.ts'
 import { renamesFor } from './renamesFor.ts'
 import { resolveProjectFile } from './resolveProjectFile.ts'
 import { TrialEdits } from './TrialEdits.ts'
@@ -86,7 +86,7 @@ async function editOnce(
 ): Promise<{ applied: number } | { stop: string }> {
   const { projectFolder, workspacePath, provider, signal, onStatus } = repair
   const locate = (file: string) => resolveProjectFile(file, projectFolder, workspacePath)
-  const { file } = placed(errors[0]!)
+  const { file } = errors[0]!
   const path = locate(file)
   if (!path) return { stop: say('repair.noSource', { file }) }
   const content = await readFile(path).catch(() => undefined)
