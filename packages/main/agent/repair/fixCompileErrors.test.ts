@@ -208,6 +208,7 @@ test.each(['/build/led.cpp:9:', '/bin/ld: /build/led.cpp.o:(.literal._Z5setupv+0
 test.each<[message: string, shown: boolean]>([
   ["'class Motor' has no member named 'stop'", true],
   ['no ‘void Motor::stop(int)’ member function declared in class ‘Motor’', true],
+  ["no declaration matches 'void Motor::stop(int)'", true],
   ["undefined reference to `Motor::halt(int)'", true],
   ["expected ';' before 'stop'", false],
   ["'pause' was not declared in this scope", false],
@@ -221,9 +222,7 @@ test.each<[message: string, shown: boolean]>([
   await repairOf([], undefined, { projectFolder: root, errors, provider: { complete } }).done
   const [, end] = complete.mock.calls[0]![0].split(message)
   expect(end).toMatch(
-    shown
-      ? /motor\.h\n@@.*\n- {2}void stop\(int\);\n\+ {2}void halt\(int\);\n\n请/
-      : /^\n\n请输出编辑 JSON。$/,
+    shown ? /\n@@.*\n- {2}void stop\(int\);\n\+ {2}void halt\(int\);\n\n请/ : /^\n\n请输出编辑 JSON。$/,
   )
   expect(end).not.toContain('halt(1)')
 })

@@ -92,7 +92,7 @@ async function editOnce(
   const content = await readFile(path).catch(() => undefined)
   if (content === undefined) return { stop: say('repair.unreadable') }
 
-  const renames = await unlessAborted(renamesFor(errors, content, projectFolder), signal)
+  const renames = await unlessAborted(renamesFor(errors, path, projectFolder), signal)
   const { prompt, unseen } = buildFixPrompt(path, content, errors, workspacePath, renames)
   const edits = await unlessAborted(askForEdits(provider, prompt, signal), signal)
   if (edits.length === 0) return { stop: say('repair.noEdits') }
