@@ -87,12 +87,12 @@ function workToGoOn(typed: DisplayMessage[]): AgentStartRequest {
  * hears how the work ends, so these words tell the user and the model where to look.
  */
 function leaveToBackground(typed: DisplayMessage[]): void {
-  const lastWords = t('ai.transfer.whereItGoesOn')
   if (typed.length > 0) {
-    const answer = { ...emptyReply(newMessageId(), Date.now()), content: lastWords, durationMs: 0 }
+    const done = t('ai.transfer.done')
+    const answer = { ...emptyReply(newMessageId(), Date.now()), content: done, durationMs: 0 }
     aiStore.setState((now) => ({ chatMessages: [...now.chatMessages, ...typed, answer] }))
   }
-  abandonTurn(lastWords)
+  abandonTurn(t('ai.transfer.whereItGoesOn'))
   skipOpenSteps().catch(ignoreFailure)
   void autoSaveSession()
 }
