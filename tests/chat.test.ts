@@ -159,6 +159,8 @@ test(
     // Enter on the card itself decides nothing. Revise is passed over while it has no text.
     await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Enter')
     await untilCardHasKeyboard('How fast?')
+    // A file would not go along with the answer.
+    expect(await chatButton(page, 'ai.attach.file').isDisabled()).toBe(true)
     expect(existsSync(join(folder, 'made.txt'))).toBe(false)
     expect(await chat.getByText(/running commands/i).count()).toBe(0)
     await press('Tab', 'ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter')

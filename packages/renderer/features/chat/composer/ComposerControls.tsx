@@ -41,8 +41,20 @@ function Controls({ isWaiting }: { isWaiting: boolean }) {
   })
   return (
     <div ref={row} className="composer__controls">
-      <IconButton size="sm" label={t('ai.attach.file')} icon={<Paperclip />} onClick={pickAttachmentFiles} />
-      <IconButton size="sm" label={t('ai.attach.image')} icon={<Image />} onClick={pickAttachmentImages} />
+      <IconButton
+        size="sm"
+        label={t('ai.attach.file')}
+        icon={<Paperclip />}
+        disabled={isWaiting}
+        onClick={pickAttachmentFiles}
+      />
+      <IconButton
+        size="sm"
+        label={t('ai.attach.image')}
+        icon={<Image />}
+        disabled={isWaiting}
+        onClick={pickAttachmentImages}
+      />
       <span className="composer__file" aria-hidden={hidden.includes('fileName')}>
         {fileName && <FileText />}
         <span>{fileName ?? t('ai.msg.noProject')}</span>
