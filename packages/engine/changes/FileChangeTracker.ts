@@ -177,6 +177,16 @@ export class FileChangeTracker {
     )
   }
 
+  /** The files that still show something of what was done for this message, or for one in whose place it stands. */
+  filesChangedFor(userMessageId: string): string[] {
+    const batches = this.#batches.of().filter(startedBy(userMessageId)).filter(isOnDisk)
+    const standing = standingChanges(batches.flatMap(({ changes }) => changes))
+    return [...Map.groupBy(standing, ({ path }) => path)].flatMap(([path, changes]) => {
+      const edits = changes.filter((change) => change.kind === 'file')
+      return editsMissingIn(safeReadFile(path), edits).length < changes.length ? path : []
+    })
+  }
+
   getLastTurnChanges(sessionId: string): TurnBatch | undefined {
     return wholeTurns(this.#lastTurnOf(sessionId).filter(isOnDisk)).at(-1)
   }

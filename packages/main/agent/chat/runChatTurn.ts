@@ -32,6 +32,7 @@ import { lastUserContent } from '../turn/lastUserContent.ts'
 import { projectAt } from '../turn/prepareTurn.ts'
 import { runTurn, stoppedRun } from '../turn/runTurn.ts'
 import { tellOfChangedFiles } from '../turn/tellOfChangedFiles.ts'
+import { tellOfReplacedTurns } from '../turn/tellOfReplacedTurns.ts'
 import { applyAgentMode } from './applyAgentMode.ts'
 import { pageOfTurn } from './pageOfTurn.ts'
 import { takeUpPlan } from './takeUpPlan.ts'
@@ -71,7 +72,9 @@ export async function runChatTurn(
     hasLeftAuto: () => getExtra('agentMode') !== 'auto',
     activeFile,
     productStage,
-    notes: tellOfChangedFiles(seenFiles, scope.workspacePath),
+    notes:
+      tellOfChangedFiles(seenFiles, scope.workspacePath) +
+      tellOfReplacedTurns(userMessageId, scope.workspacePath),
     signal,
     tracker: fileChangeTracker,
     toolOptions: { ...toolOptionsFor(model, lastUserContent(messages)), knownTexts },

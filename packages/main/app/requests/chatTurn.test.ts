@@ -123,6 +123,24 @@ test.each([
   expect(note?.[1]).toBe(isTold ? SKETCH : undefined)
 })
 
+test.each([
+  ['still stands in a file, as far as it does', 'int led = 13;\nint fan = 9;\n', SKETCH],
+  ['is gone from it again', 'int led = 12;\n', undefined],
+])('the model hears what of a replaced turn %s', async (_what, content, told) => {
+  const { send, sessionId, at } = chat()
+  const { requests } = await ownModel(thenSay(EDIT, 'Done.'))
+  await send('Use the next pin')
+  writeFileSync(at(SKETCH), content)
+  const left = [{ id: 'm1', role: 'user', content: 'Use the next pin' }]
+  await ask('ai:followMessages', { sessionId, left, returned: [], plan: undefined, replacedBy: 'm2' })
+  const notes: (string | undefined)[] = []
+  for (const id of ['m2', 'm3']) {
+    await send('Use the next pin', id)
+    notes.push(/DONE ALREADY.*?\\n(.*?)\\n/.exec(JSON.stringify(requests.at(-1)?.body))?.[1])
+  }
+  expect(notes).toEqual([told, undefined])
+})
+
 test('what the user writes between two requests is read again, by the agent itself, before it is written over', async () => {
   const { send, at, read } = chat()
   await ownModel(thenSay(EDIT, 'It is pin 13 now.'))
