@@ -24,6 +24,14 @@ export function userMessageOf({ text, skillIds, attachments, place, ...typed }: 
   }
 }
 
+/** A draft as words alone: files are mentioned by their paths. A short text that was pasted has none, and stands there. */
+export function commentOf({ text, attachments }: Draft): string {
+  const files = attachments.map(({ path, name, content }) =>
+    path.startsWith('dropped:') ? `${name}:\n${content}\n` : `@${path}`,
+  )
+  return [...files, text].join(' ')
+}
+
 /** Takes up the work of a reply that broke off, which stays in the chat. */
 export const requestToGoOn = (): DisplayMessage => ({
   id: newMessageId(),
