@@ -117,8 +117,9 @@ function retell(step: ToolLogEntry, id: string): ChatMessage[] {
   ]
 }
 
-function toolResultForHistory({ status, summary, render }: ToolLogEntry): string {
+function toolResultForHistory(step: ToolLogEntry): string {
+  const { status, summary, render } = step
   if (status !== 'done') return summary || MISSING_RESULTS[status]
   const result = (summary || (render?.kind === 'terminal' ? render.output : '')).trim()
-  return cutWithMarker(result || '[无输出]', MAX_RESULT_CHARS)
+  return cutWithMarker(result || '[无输出]', isUsersAnswer(step) ? Infinity : MAX_RESULT_CHARS)
 }
