@@ -41,11 +41,8 @@ test('answers keep the numbers of their questions', () => {
   expect(formatAskUserResult({ answers: null }, [good])).toMatch(/^用户取消了本次提问/)
 })
 
-test('long questions give way to the answers, which are never cut', () => {
+test('neither long questions nor long answers are cut', () => {
   const questions = Array(4).fill({ question: '?'.repeat(200), options })
-  const short = formatAskUserResult({ answers: Array(4).fill({ selected: ['Stay off'] }) }, questions)
-  expect(short.match(/\?… → Stay off/g)).toHaveLength(4)
-  expect(short.length).toBeLessThanOrEqual(600)
-  const typed = formatAskUserResult({ answers: Array(4).fill({ other: 'x'.repeat(2000) }) }, questions)
-  expect(typed.match(/x{2000}/g)).toHaveLength(4)
+  const text = formatAskUserResult({ answers: Array(4).fill({ other: 'x'.repeat(2000) }) }, questions)
+  expect(text.match(/\?{200} → .*x{2000}/g)).toHaveLength(4)
 })
