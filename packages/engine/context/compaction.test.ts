@@ -51,6 +51,7 @@ test.each<[tool: string, chars: number, half: 'older' | 'newer', isShortened: bo
   ['read_file', 3000, 'newer', false],
   ['read_file', 3000, 'older', true],
   ['list_files', 250, 'older', true],
+  ['ask_user', 3000, 'older', false],
 ])('an output of %s with %i characters in the %s half is shortened: %s', (tool, chars, half, isShortened) => {
   const [output, filler] = [round(tool, ['x'.repeat(chars)]), round('grep', ['y'])]
   const messages = [...(half === 'older' ? [...output, ...filler] : [...filler, ...output]), user('next')]

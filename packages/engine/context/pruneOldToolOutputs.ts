@@ -11,6 +11,8 @@ const KEPT_END_CHARS = 150
 
 const OTHER_HOSTS_LISTINGS = ['grep', 'search', 'glob', 'bash', 'execute', 'run']
 const TOOL_VALUE_TIERS = [
+  // What the user has answered stays whole, like their messages.
+  { maxChars: Infinity, tools: ['ask_user'] },
   { maxChars: 4000, tools: toolsThat(({ remembered }) => remembered === 'long') },
   {
     maxChars: 400,
