@@ -73,8 +73,9 @@ test('a snapshot comes from the saved chat with its approved plans and what was 
     { type: 'tool', tool: 'ask_user', status: 'done', summary: 'Q1. Limits? → Not pin 8' },
     { type: 'tool', tool: 'submit_plan', status: 'interrupted', summary: '用户反馈: Never 100' },
   ]
+  const pasted = { kind: 'text', name: 'log.txt', path: '/pasted/1_txt', content: 'ok' }
   const messages = [
-    ...['user', 'tool'].map((role) => ({ role, content: role.repeat(200) })),
+    ...['user', 'tool'].map((role) => ({ role, content: role.repeat(200), attachments: [pasted] })),
     {
       role: 'assistant',
       content: 'Begun.',
@@ -95,7 +96,7 @@ test('a snapshot comes from the saved chat with its approved plans and what was 
   indexSessionMessage('unsaved', '', 'user', 'hello')
   const snapshot = (sessionId: string) => call('search_sessions', { sessionId, query: 'ignored' })
   expect(await snapshot('saved...')).toMatch(
-    /（3 条）：\n用户: \w{800}\n用户: Q1. Limits\? → Not pin 8\n用户: 用户反馈: Never 100\n用户批准的计划：1. Dim to 95\n助手: Begun\.\n助手: x+\n\[.*已保存至.*\nx+ is on pin 7\n<\/referenced-sessions>/,
+    /（3 条）：\n用户: \w{800}\nlog.txt: \/pasted\/1_txt\n用户: Q1. Limits\? → Not pin 8\n用户: 用户反馈: Never 100\n用户批准的计划：1. Dim to 95\n助手: Begun\.\n助手: x+\n\[.*已保存至.*\nx+ is on pin 7\n<\/referenced-sessions>/,
   )
   expect(await snapshot('unsaved')).toContain('用户: hello')
   expect(await snapshot('sav…')).toContain('未找到会话「sav」——')

@@ -5,7 +5,7 @@ import { agentText } from '@larkspan/core/i18n/agentTexts.ts'
 import type { MainTextKey } from '@larkspan/core/i18n/mainTexts.ts'
 import { errorText } from '@larkspan/core/result.ts'
 import type { SessionSearchHit } from '@larkspan/core/types/indexer.ts'
-import type { ShownMessage } from '@larkspan/engine/context/foldTurnsToSummary.ts'
+import { type ShownMessage, whereIs } from '@larkspan/engine/context/foldTurnsToSummary.ts'
 import { wrapUntrustedFrame } from '@larkspan/engine/context/untrusted.ts'
 import { truncateToolOutput } from '@larkspan/engine/results/toolOutput.ts'
 import { loadSession } from '@larkspan/engine/sessions/sessionStore.ts'
@@ -100,12 +100,13 @@ async function pullSessionSnapshot(given: string): Promise<string> {
     return say(id === given ? 'earlierChats.notFound' : 'earlierChats.shortId', { id })
   }
   const plans = approvedPlansOf(messages)
-  const lines = messages.map(({ role, content, workLog }, index) => {
+  const lines = messages.map(({ role, content, attachments = [], workLog }, index) => {
     const plan = plans[index]
+    const said = [content ?? '', ...attachments.map(whereIs)].join('\n')
     return [
       ...wordsOnCards(workLog).map((text) => say('earlierChats.user', { text })),
       ...(plan ? [agentText('folded.plan', { text: plan })] : []),
-      say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text: content ?? '' }),
+      say(role === 'user' ? 'earlierChats.user' : 'earlierChats.assistant', { text: said }),
     ].join('\n')
   })
   const heading = say('earlierChats.snapshot', { id, count: lines.length })
