@@ -212,6 +212,10 @@ describe('chats', () => {
     expect(await answerRequest('ai:searchSessions', { query: 'led blinks' })).toMatchObject({
       rows: [{ snippet: expect.stringContaining('<mark>led</mark> blinks') }],
     })
+    for (const n of [2, 3]) indexSessionMessage('notes', '', 'user', `第 ${n} 条注意事项：偏移 3 毫米`)
+    expect(await answerRequest('ai:searchSessions', { query: '第 3 条注意事项' })).toMatchObject({
+      rows: [{ snippet: expect.stringContaining('3 条注意事项') }],
+    })
     expect(await answerRequest('ai:searchSessions', { query: '不对' })).toMatchObject({
       rows: [{ snippet: '…子的串口输出出现编码乱码，波特率<mark>不对</mark>' }],
     })

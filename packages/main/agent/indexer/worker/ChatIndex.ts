@@ -121,7 +121,8 @@ export class ChatIndex {
 
     const best = (joiner: 'AND' | 'OR', alsoContaining: string[]) => {
       const { sql, values } = containing('m.content', alsoContaining)
-      const match = matchExpression(long, joiner)
+      // Words that stand together as they were typed rank higher.
+      const match = `${matchExpression([all.join(' ')], 'OR')} OR (${matchExpression(long, joiner)})`
       return this.#select(`${FULL_TEXT} ${where} AND ${sql} ORDER BY fts.rank`, match, ...scope, ...values)
     }
     const newest = (joiner: 'AND' | 'OR') => {
