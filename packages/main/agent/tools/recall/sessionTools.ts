@@ -30,7 +30,7 @@ export const searchSessionsTool: AgentTool = {
       query: schema.string('Keywords; needed unless sessionId is given. Longer keywords match better.'),
       sessionId: schema.string('Pull the snapshot of this session instead of searching.'),
       projectPath: schema.string(
-        'Only sessions of this project folder (default: the current project; all when none is open).',
+        'Only sessions of this project folder (default: the current project, if one is open; "" for all).',
       ),
       limit: schema.integer('How many sessions (default 5).'),
     },
