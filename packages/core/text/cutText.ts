@@ -23,5 +23,9 @@ export function cutTextFromEnd(text: string, maxLength: number): string {
   return text.slice(isLowSurrogate(text.charCodeAt(start)) ? start + 1 : start)
 }
 
+/** Both ends of a long text: what somebody wants often stands below the log that they have pasted. */
+export const cutMiddle = (text: string, maxLength: number): string =>
+  text.length > maxLength ? `${cutText(text, maxLength / 2)}…${cutTextFromEnd(text, maxLength / 2)}` : text
+
 const isHighSurrogate = (unit: number) => unit >= 0xd800 && unit <= 0xdbff
 const isLowSurrogate = (unit: number) => unit >= 0xdc00 && unit <= 0xdfff

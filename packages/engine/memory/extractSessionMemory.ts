@@ -6,7 +6,7 @@ import { wordsOnCards } from '@larkspan/core/agent/wordsOnCards.ts'
 import { languageInChinese } from '@larkspan/core/i18n/agentTexts.ts'
 import { fieldsOf, firstText, listOf, parseJson } from '@larkspan/core/json/jsonFields.ts'
 import { errorText } from '@larkspan/core/result.ts'
-import { cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
+import { cutMiddle, cutText, cutTextFromEnd } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import type { ChatSessionRecord } from '@larkspan/core/types/conversation.ts'
 import type { ShownMessage } from '../context/foldTurnsToSummary.ts'
@@ -63,17 +63,11 @@ function readConversation(path: string): string[] {
   return messages.flatMap(({ role, content, workLog }) => {
     if (role !== 'user' && role !== 'assistant') return []
     const lines = wordsOnCards(workLog).map((words) => `用户: ${words}`)
-    const text = bothEndsOf(content?.trim() ?? '')
+    const text = cutMiddle(content?.trim() ?? '', MAX_MESSAGE_CHARS)
     if (text) lines.push(`${role === 'user' ? '用户' : 'AI'}: ${text}`)
     return lines.join('\n\n') || []
   })
 }
-
-/** What somebody wants often stands below a long log. */
-const bothEndsOf = (text: string): string =>
-  text.length > MAX_MESSAGE_CHARS
-    ? `${cutText(text, MAX_MESSAGE_CHARS / 2)}…${cutTextFromEnd(text, MAX_MESSAGE_CHARS / 2)}`
-    : text
 
 const buildExtractPrompt = (conversation: string, existing: string) => `\
 你是记忆提取助手。请从下面的对话中提炼跨会话有用的长期记忆，供以后的会话参考。

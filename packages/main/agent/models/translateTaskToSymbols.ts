@@ -1,5 +1,6 @@
 /** Guesses the identifiers that a task in Chinese is about, so that the code index can be asked for them. */
 import { errorText } from '@larkspan/core/result.ts'
+import { cutMiddle } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { getExtra } from '../../base/settings/store.ts'
 import { askBriefly, type BriefQuestion } from './askBriefly.ts'
@@ -8,7 +9,8 @@ import type { TurnModel } from './TurnModel.ts'
 /** The turn waits for it. */
 const TIMEOUT_MS = 8000
 const CACHE_SIZE = 50
-const KEY_CHARS = 500
+/** Longer is only what was pasted. */
+const MAX_TASK_CHARS = 4000
 const ROLE = 'You extract English code symbol candidates from a development task.'
 const INSTRUCTION =
   '从以下开发任务中提取可能相关的代码符号名（英文标识符），仅输出逗号分隔的符号名列表，不要解释。'
@@ -22,12 +24,13 @@ export async function translateTaskToSymbols(
   options: Pick<BriefQuestion, 'signal' | 'onCredits'>,
 ): Promise<string[]> {
   if (!getExtra('symbolTranslate')) return []
-  const key = `${model.type}::${task.slice(0, KEY_CHARS)}`
+  const shortTask = cutMiddle(task, MAX_TASK_CHARS)
+  const key = `${model.type}::${shortTask}`
   const known = cache.get(key)
   if (known) return known
   const messages: ChatMessage[] = [
     { role: 'system', content: ROLE },
-    { role: 'user', content: `${INSTRUCTION}\n任务：${task}` },
+    { role: 'user', content: `${INSTRUCTION}\n任务：${shortTask}` },
   ]
   try {
     const answer = await askBriefly(model, { ...options, messages, timeoutMs: TIMEOUT_MS })
