@@ -67,6 +67,17 @@ test.each([
   editorStore.setState({ openFiles: [], activeFileId: null, staleFiles: {} })
 })
 
+test('the agent is told where the open file lies, also outside the workspace', async () => {
+  preferences.setState({ workspacePath: '/work' })
+  for (const path of ['/work/Blink/wiring.c', '/core/wiring.c']) {
+    editorStore.getState().openFile(path, '')
+    await talk('What does it do?')
+  }
+  const told = sent('ai:agent').map(({ activeFile }) => activeFile)
+  expect(told).toEqual(['Blink/wiring.c', '/core/wiring.c'])
+  editorStore.setState({ openFiles: [], activeFileId: null })
+})
+
 test('ten messages wait their turn, the eleventh stays in the composer, and Stop brings them back there', async () => {
   const picture = (path: string) => ({ path, name: path, content: '', kind: 'image' as const })
   await send('m0')

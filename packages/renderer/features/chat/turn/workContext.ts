@@ -26,7 +26,7 @@ export function workContext(): WorkContext {
     project: currentProjectInfo(),
     fqbn,
     port,
-    activeFile: tab && (relativePath(workspace, tab.filePath) || tab.fileName),
+    activeFile: tab && (relativePath(workspace, tab.filePath) || tab.filePath),
     productStage: activeStage(),
     variables: {
       activeFile: tab?.fileName ?? '',
