@@ -91,12 +91,10 @@ export function loadSession(id: string): ChatSessionRecord | undefined {
   })
 }
 
-/** The user's messages that hold this text, as they are stored. Nothing when they cannot be searched. */
-export function findUserMessages(text: string): string[] | undefined {
+/** The messages that hold this text, as they are stored. Nothing when they cannot be searched. */
+export function findMessages(text: string): string[] | undefined {
   return tolerantly('查找', (db) => {
-    const rows = db.prepare(
-      "SELECT display FROM session_message WHERE role = 'user' AND instr(display, ?) > 0",
-    )
+    const rows = db.prepare('SELECT display FROM session_message WHERE instr(display, ?) > 0')
     return rows.all(text).map(({ display }) => String(display))
   })
 }

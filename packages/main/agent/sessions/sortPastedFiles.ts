@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { findUserMessages } from '@larkspan/engine/sessions/sessionStore.ts'
+import { findMessages } from '@larkspan/engine/sessions/sessionStore.ts'
 import { listNames, statOf } from '@larkspan/system/lookAround.ts'
 import { pastedImagesFolder, pastedTextsFolder } from '../../workspace/project/savePasted.ts'
 import { pickedFiles } from '../../workspace/project/trust.ts'
@@ -14,7 +14,8 @@ export function sortPastedFiles(): void {
 function sortFolder(folder: string): void {
   const names = listNames(folder)
   if (names.length === 0) return
-  const messages = findUserMessages(basename(folder))
+  // Also the agent's: what the user has said about a plan stands there.
+  const messages = findMessages(basename(folder))
   const unsent = keptMessages().picked
   for (const name of names) {
     const path = join(folder, name)

@@ -149,17 +149,22 @@ test('what happens to a chat while its file is being written holds for the file,
 test('of what was pasted in earlier runs, the pictures and texts of saved chats stay and can be read', async () => {
   start(true)
   for (const folder of [pastedImagesFolder(), pastedTextsFolder()]) {
-    const [kept, unused, justPasted] = ['a.png', 'b.png', 'c.png'].map((name) => join(folder, name))
+    const names = ['a.png', 'b.png', 'c.png', 'd.png']
+    const [attached, inComment, unused, justPasted] = names.map((name) => join(folder, name))
     mkdirSync(folder, { recursive: true })
-    for (const path of [kept, unused, justPasted]) writeFileSync(path!, 'x')
-    for (const path of [kept, unused]) utimesSync(path!, 1, 1)
+    for (const path of [attached, inComment, unused, justPasted]) writeFileSync(path!, 'x')
+    for (const path of [attached, inComment, unused]) utimesSync(path!, 1, 1)
     await saveChatSession(
-      record(basename(folder), [{ role: 'user', content: '', attachments: [{ path: kept }] }]),
+      record(basename(folder), [
+        { role: 'user', content: '', attachments: [{ path: attached }] },
+        { role: 'assistant', content: '', workLog: [{ type: 'tool', summary: `@${inComment} Glue it` }] },
+      ]),
     )
     sortPastedFiles()
     cleanupToolOutputs()
-    expect([kept, unused, justPasted].map((path) => existsSync(path!))).toEqual([true, false, true])
-    expect(await ask('file:readPickedBase64', { path: kept })).toMatchObject({ ok: true })
+    expect(readdirSync(folder).sort()).toEqual(['a.png', 'b.png', 'd.png'])
+    for (const path of [attached, inComment])
+      expect(await ask('file:readPickedBase64', { path })).toMatchObject({ ok: true })
   }
 })
 
