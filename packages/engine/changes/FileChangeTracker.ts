@@ -178,7 +178,7 @@ export class FileChangeTracker {
   }
 
   /** The files that still show something of what was done for this message, or for one in whose place it stands. */
-  filesChangedFor(userMessageId: string): string[] {
+  filesChangedFor(userMessageId?: string): string[] {
     const batches = this.#batches.of().filter(startedBy(userMessageId)).filter(isOnDisk)
     const standing = standingChanges(batches.flatMap(({ changes }) => changes))
     return [...Map.groupBy(standing, ({ path }) => path)].flatMap(([path, changes]) => {

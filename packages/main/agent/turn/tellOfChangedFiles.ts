@@ -2,11 +2,16 @@ import { statOf } from '@larkspan/system/lookAround.ts'
 import { makePathHelpers } from '@larkspan/system/makePathHelpers.ts'
 
 /** The chat tells of the files as they were then: written anew from that, they would lose what has been done since. */
-export function tellOfChangedFiles(seenFiles: Record<string, number>, workspacePath: string): string {
+export function tellOfChangedFiles(
+  seenFiles: Record<string, number>,
+  workspacePath: string,
+  toldOf: string[],
+): string {
   const { resolvePath } = makePathHelpers(workspacePath)
   const changed = Object.entries(seenFiles).filter(([path, seenAt]) => {
     try {
-      return (statOf(resolvePath(path))?.mtimeMs ?? 0) > seenAt
+      const file = resolvePath(path)
+      return !toldOf.includes(file) && (statOf(file)?.mtimeMs ?? 0) > seenAt
     } catch {
       return false // it lies in another workspace
     }

@@ -124,21 +124,23 @@ test.each([
 })
 
 test.each([
-  ['still stands in a file, as far as it does', 'int led = 13;\nint fan = 9;\n', SKETCH],
-  ['is gone from it again', 'int led = 12;\n', undefined],
+  ['still stands in a file, as far as it does', 'int led = 13;\nint fan = 9;\n', 'BY TURNS'],
+  ['is gone from it again', 'int led = 12;\n', 'SINCE YOU'],
 ])('the model hears what of a replaced turn %s', async (_what, content, told) => {
-  const { send, sessionId, at } = chat()
+  const { send, request, sessionId, at } = chat()
   const { requests } = await ownModel(thenSay(EDIT, 'Done.'))
   await send('Use the next pin')
   writeFileSync(at(SKETCH), content)
   const left = [{ id: 'm1', role: 'user', content: 'Use the next pin' }]
   await ask('ai:followMessages', { sessionId, left, returned: [], plan: undefined, replacedBy: 'm2' })
-  const notes: (string | undefined)[] = []
-  for (const id of ['m2', 'm3']) {
-    await send('Use the next pin', id)
-    notes.push(/DONE ALREADY.*?\\n(.*?)\\n/.exec(JSON.stringify(requests.at(-1)?.body))?.[1])
+  const notes: unknown[] = []
+  for (const userMessageId of ['m2', 'm3']) {
+    const turnMeta = { userMessageId, seenFiles: { [SKETCH]: 0 } }
+    await ask('ai:agent', { ...request('Use the next pin'), turnMeta })
+    const sent = JSON.stringify(requests.at(-1)?.body)
+    notes.push(sent.match(/(?<=CHANGED )(BY TURNS|SINCE YOU)(?=[A-Z ]+\\nBlink.Blink.ino\\n)/g))
   }
-  expect(notes).toEqual([told, undefined])
+  expect(notes).toEqual([[told], ['SINCE YOU']])
 })
 
 test('what the user writes between two requests is read again, by the agent itself, before it is written over', async () => {
