@@ -99,14 +99,14 @@ function makeAttachmentChip(attachment: ChatAttachment): HTMLElement {
   remove.addEventListener('click', () => removeAttachment(path))
   chip.dataset.attachPath = path
   attachmentOf.set(chip, attachment)
-  const label = Object.assign(document.createElement('span'), { textContent: name })
-  // The browser would put the caret into the name, where nothing can be typed.
-  label.addEventListener('mousedown', (event) => {
+  // The browser would put the caret into the chip, where nothing can be typed.
+  chip.addEventListener('mousedown', (event) => {
+    if (event.target === remove) return
     event.preventDefault()
     const input = chip.parentElement!
     input.focus()
     placeCaret(input)
   })
-  chip.append(label, remove)
+  chip.append(Object.assign(document.createElement('span'), { textContent: name }), remove)
   return chip
 }
