@@ -13,10 +13,10 @@ import { labelOf, newestFirst, walkWorkspace } from './walkWorkspace.ts'
 
 export const findFilesTool: AgentTool = {
   name: 'find_files',
-  description: 'Read-only, safe. Find files by a file name glob (* and ?), newest first.',
+  description: 'Read-only, safe. Find files by a file name glob (*, ? and {a,b}), newest first.',
   parameters: schema.object(
     {
-      pattern: schema.string('A glob with * and ?, e.g. "**/*.ino", "main.*" or "*config*".'),
+      pattern: schema.string('A glob, e.g. "**/*.ino", "*.{cpp,h}" or "*config*".'),
       subpath: schema.string('The folder to search, relative to the workspace (default: all of it).'),
       limit: schema.integer('The most files to return (default 100).'),
     },
@@ -25,7 +25,9 @@ export const findFilesTool: AgentTool = {
   async run(args, run) {
     const pattern = requiredArg('find_files', args, 'pattern', say('findFiles.whichPattern'))
     // "Any folders" may be none at all.
-    const globs = [pattern, pattern.replaceAll('**/', '')].map((glob) => glob.toLowerCase())
+    const globs = [pattern, pattern.replaceAll('**/', '')].flatMap((glob) =>
+      withoutBraces(glob.toLowerCase()),
+    )
     const isWanted = (name: string) => globs.some((glob) => fitsGlob(name.toLowerCase(), glob))
 
     const found: { label: string; changedAt: number }[] = []
@@ -61,6 +63,13 @@ export const findFilesTool: AgentTool = {
     const more = say('findFiles.more', { total: found.length, shown: limit })
     return [...newest.map(({ label }) => label), ...(found.length > limit ? [more] : [])].join('\n')
   },
+}
+
+/** "*.{cpp,h}" as "*.cpp" and "*.h". */
+function withoutBraces(glob: string): string[] {
+  const [braces, choices = ''] = /\{([^{}]*,[^{}]*)\}/.exec(glob) ?? []
+  if (!braces) return [glob]
+  return choices.split(',').flatMap((choice) => withoutBraces(glob.replace(braces, () => choice)))
 }
 
 /** Only the last star is ever tried again; as a regular expression, a dozen stars could take for ever. */

@@ -188,6 +188,7 @@ test.each([
   ['p/?.*', ['p/b.ino']],
   ['b.ino', ['p/b.ino']],
   ['.gitignore', ['p/.gitignore']],
+  ['{A,p/{b,c}}.{h,ino}', ['a.ino', 'p/b.ino']],
   ['c.*', ['p/build/c.ino']],
   ['build/*', ['p/build/c.ino']],
   ['d.*', [expect.stringContaining('No files found')]],
