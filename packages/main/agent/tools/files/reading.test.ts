@@ -149,6 +149,7 @@ describe('search_files', () => {
     [{ pattern: 'WRITE(' }, 'p/a.ino:2: write(13);'],
     [{ pattern: '\\d+\\);$', subpath: 'p/a.ino' }, 'p/a.ino:2: write(13);'],
     [{ pattern: 'one', contextLines: 1 }, '> p/a.ino:1: one\n  p/a.ino:2:   write(13);'],
+    [{ pattern: 'one\n  write(' }, 'p/a.ino:1: one'],
     [{ pattern: '设置' }, 'gbk:1: // 设置'],
     [{ pattern: 'x' }, 'No matches found for "x".'],
     [{ pattern: 'own' }, 'p/gen/a:1: own'],

@@ -28,14 +28,18 @@ export async function lineFinder({
     return doesFit
   }
 
+  // A text of several lines is looked for in each line with those after it.
+  const height = pattern.split('\n').length
   // One try on a whole text spares cutting most texts into lines. A look-around would see into the next line.
-  const triesWholeTexts = !isCareful && !LOOK_AROUND.test(pattern)
+  const triesWholeTexts = !isCareful && height === 1 && !LOOK_AROUND.test(pattern)
   const takesPieces = isCareful && expression instanceof RegExp
   const fitsLine = (line: string) => (takesPieces ? (line.match(PIECES) ?? ['']).some(fits) : fits(line))
   return (text) =>
     triesWholeTexts && !fits(text)
       ? []
-      : linesOf(text).flatMap((line, index) => (fitsLine(line) ? index : []))
+      : linesOf(text).flatMap((_, index, lines) =>
+          fitsLine(lines.slice(index, index + height).join('\n')) ? index : [],
+        )
 }
 
 /** The linear engine knows no look-around and no back-reference; such a pattern stays with the built-in one. */

@@ -21,7 +21,7 @@ export const searchFilesTool: AgentTool = {
     'Read-only, safe. Search the files of the workspace for a text or a regular expression, ignoring case. Returns path, line number and line text, with context lines if asked, newest files first.',
   parameters: schema.object(
     {
-      pattern: schema.string('A text or a regular expression; case does not count.'),
+      pattern: schema.string('A text, or a regular expression for one line; case does not count.'),
       subpath: schema.string(
         'The folder or file to search, relative to the workspace (default: all but hidden files); or the path of an attachment or of a saved output.',
       ),
