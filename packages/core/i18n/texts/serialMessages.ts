@@ -51,7 +51,7 @@ export const serialMessages = {
   ],
   'serialLog.noData': ['data 不能为空。', 'data is missing.'],
   'serialLog.closed': ['已关闭串口 {port} 的日志会话。', 'Closed the log of {port}.'],
-  'serialLog.wasNotOpen': ['串口 {port} 没有运行中的日志会话。', 'There was no log of {port}.'],
+  'serialLog.wasNotOpen': ['串口 {port} 没有运行中的日志会话。', 'No log of {port} is running.'],
   'serialLog.none': [
     '串口 {port} 暂无日志（先 serial_log_open 开启后台记录）',
     'There is no log of {port} yet (start it with serial_log_open)',

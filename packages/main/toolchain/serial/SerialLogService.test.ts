@@ -36,6 +36,8 @@ test('what came before the port was closed is marked and searched last, and no c
   await serialLogService.open('COM6', 9600)
   for (const text of ['t=1', 'Guru Meditation Error']) line!.onLine(text)
   line!.onClose(new Error('gone'))
+  expect(await serialLogTools.grep({ pattern: 't=' }, context)).toMatch(/ 1 行：\n.*\nt=1\n.*\n.* gone\b/)
+  expect(await serialLogTools.analyzeCrash({}, context)).toContain('Guru Meditation Error')
   await serialLogService.open('COM6', 9600)
   expect(await serialLogTools.tail({}, context)).toMatch(/旧固件：\]\nt=1\nGuru.*\n\[此后：无\]$/)
   expect(await serialLogTools.analyzeCrash({}, context)).toContain('Guru Meditation Error')
@@ -47,6 +49,12 @@ test('what came before the port was closed is marked and searched last, and no c
   expect(await serialLogTools.grep({ pattern: 't=', max: 1 }, context)).toMatch(/1 行：\nt=2\n\[另有 1 行/)
   expect(await serialLogTools.grep({ pattern: 't=' }, context)).toMatch(/t=1\n\[此后：\]\nt=2$/)
   expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/ 3 行，最近 1 行日志：\nt=2$/)
+
+  await serialLogTools.close({}, context)
+  expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/\nt=2\n.*\n.*没有运行中的日志会话。$/)
+  await withSerialPause('COM6', async () => {})
+  await serialLogService.open('COM6', 9600)
+  expect(await serialLogTools.tail({}, context)).not.toContain('t=')
 })
 
 test("a night's event is found, and a log that has lost its beginning says so", async () => {

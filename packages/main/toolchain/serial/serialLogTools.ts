@@ -94,12 +94,13 @@ const told = ({ earlier, current }: LogExcerpt) =>
 
 /** What was read, and why nothing newer has come since, if that is so. */
 const asOfNow = (port: string, ...lines: (string | undefined)[]) =>
-  [...lines, serialLogService.whyNotRecording(port)].filter((line) => line !== undefined).join('\n')
+  [...lines, serialLogService.whyNothingComes(port, 'serialLog.wasNotOpen')]
+    .filter((line) => line !== undefined)
+    .join('\n')
 
 /** A model that is told to open a log which it has just opened does so again and again. */
 const whyNoLines = (port: string, noLog: MainTextKey = 'serialLog.none') =>
-  serialLogService.whyNotRecording(port) ??
-  say(serialLogService.isRecording(port) ? 'serialLog.nothingYet' : noLog, { port })
+  serialLogService.whyNothingComes(port, noLog) ?? say('serialLog.nothingYet', { port })
 
 const portOf = (args: ToolArgs, { scope }: ToolContext) => (textArg(args.port) || scope.port).trim()
 const textOf = ({ ok, message }: SerialLogReply) => (ok ? `OK. ${message}` : `Error: ${message}`)
