@@ -74,6 +74,12 @@ describe.skipIf(process.platform === 'win32')('in a real shell', () => {
     expect(existsSync(at('ran'))).toBe(false)
   })
 
+  test('git names Chinese files as they are', async () => {
+    const { call, workspace } = toolsAt()
+    new Folder(workspace, { '雕.ino': '' }).init()
+    expect(await call('terminal', { command: 'git status --short' })).toContain('?? 雕.ino')
+  })
+
   test('a query of packages runs no file and asks no address that the project names', async () => {
     const { url, requests } = await localServer(() => ({
       body: {

@@ -46,6 +46,8 @@ const GIT_SETTINGS = {
   'gpg.openpgp.program': 'gpg',
   'gpg.x509.program': 'gpgsm',
   'gpg.ssh.program': 'ssh-keygen',
+  // A Chinese file name would be a row of numbers.
+  'core.quotePath': 'false',
 }
 
 /** Takes what `isQuery` accepts. Throws when the folder's git settings cannot be read. */
