@@ -6,7 +6,7 @@ import { buildHunks } from '@larkspan/core/diff/hunks.ts'
 import { type ReviewFile, selectionKeys } from '@larkspan/core/git/review.ts'
 import { type FileEdit, mergeFileChanges } from '@larkspan/engine/changes/FileChange.ts'
 import { fileChangeTracker } from '@larkspan/engine/changes/FileChangeTracker.ts'
-import type { Snapshot } from '@larkspan/engine/changes/snapshots.ts'
+import { isSameContent, type Snapshot, safeReadFile } from '@larkspan/engine/changes/snapshots.ts'
 import { within } from '@larkspan/system/pathGuard.ts'
 import { say } from '../../base/say.ts'
 import { textOfBytes } from '../workingFile.ts'
@@ -28,12 +28,15 @@ export function lastTurnFiles(sessionId: string, nameOf: (absPath: string) => st
     before
   const hasGoneWithFolder = ({ path }: FileEdit) =>
     changes.findLast((each) => within(each.path, path))?.kind === 'folder'
+  // As by an undo in the editor, or in a terminal.
+  const isTakenBack = ({ view, original }: TurnFile) => isSameContent(safeReadFile(view.absPath), original)
   return mergeFileChanges(changes)
     .filter((change) => change.kind === 'file')
     .filter((edit) => !hasGoneWithFolder(edit))
     .filter(({ before, after }) => before !== null || after !== null)
     .map((edit) => ({ ...describe(edit, nameOf(edit.path)), original: originalOf(edit) }))
     .filter(({ texts, original }) => !texts || original === null || texts.before !== texts.after)
+    .filter((file) => !isTakenBack(file))
 }
 
 /** An id that no hunk has comes from an older review. Acting on it would take back hunks that nobody has rejected. */

@@ -117,10 +117,11 @@ test('what the user had staged before the review leaves the index with the chang
   expect(project.git('status', '--short')).toBe('M  kept')
 })
 
-test('what the user has git discard leaves the review', async () => {
-  const { project, root } = freshProject({ a: '1', b: '1' })
-  await turn(project.init().commit(), { a: '2', b: null })
+test('what the user has git discard, or takes back in the editor, leaves the review', async () => {
+  const { project, root } = freshProject({ a: '1', b: '1', c: '1' })
+  await turn(project.init().commit(), { a: '2', b: null, c: '2' })
   await must(git.discard(root, ['b']))
+  project.write({ c: '1' })
   expect((await reviewOf(project)).review.files).toMatchObject([{ relPath: 'a' }])
 })
 
