@@ -94,6 +94,21 @@ test('the static prompt and the tools stay the same while files, git and the wor
   for (const name of readdirSync(logs)) expect(readFileSync(join(logs, name), 'utf8')).not.toContain(API_KEY)
 })
 
+test('the model is told of git as it is now, also where git is slow', async () => {
+  const { send, at } = chat()
+  const git = (...args: string[]) => execFileSync('git', ['-C', at('Blink'), ...args])
+  git('init', '-q', '-b', 'trunk')
+  writeFileSync(at('slow-git'), '#!/bin/sh\nsleep 0.1\nexec git "$@"\n', { mode: 0o755 })
+  setExtra('gitPath', at('slow-git'))
+  onTestFinished(() => setExtra('gitPath', ''))
+  const { requests } = await ownModel(thenSay([], 'Hello.'))
+  await send('Hello')
+  git('add', '.')
+  await send('Is it staged?', 'm2')
+  const told = requests.map(({ body }) => /- Git: [^\\]*/.exec(JSON.stringify(body))?.[0])
+  expect(told).toEqual(['??', 'A '].map((state) => `- Git: branch: trunk；1 uncommitted；${state} Blink.ino`))
+})
+
 test('the model hears that the user has taken back changes of which the chat still tells', async () => {
   const { send, sessionId, request } = chat()
   const { requests } = await ownModel(thenSay(EDIT, 'It is pin 13 now.'))
