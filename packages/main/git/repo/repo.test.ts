@@ -257,15 +257,20 @@ test('the message that a model writes is one clean line about all staged files',
   expect(complete.mock.lastCall?.[1]).toMatch(/ 703 files changed.*\+int pin = 7;/s)
 })
 
-test('a new name in 600 places does not hide the rest of a file from the model that writes the message', async () => {
-  const callsOf = (name: string) => `${name}();\n\n\n\n`.repeat(600)
-  const { project, root } = freshProject({ 'a.ino': callsOf('waitForMoves') })
+test('a new name or indentation in 1000 places does not hide the rest from the model that writes the message', async () => {
+  const calls = Array.from({ length: 1000 }, (_, n) => `  waitFor(${n});\n`)
+  const [moved, renamed] = [calls.join(''), calls.join('\n\n\n')]
+  const { project, root } = freshProject({ 'moved.h': moved, 'renamed.h': renamed })
   const complete = vi.fn<GitCompleter>(async () => ({ ok: true, text: 'Park the head' }))
   setGitCompleter(complete)
   project.init().commit()
-  project.write({ 'a.ino': `${callsOf('finishMoves')}void park() {}\n` }).git('add', '.')
+  project.write({
+    'moved.h': `${moved.replaceAll('  ', '\t')}void park() {}\n`,
+    'renamed.h': `${renamed.replaceAll('waitFor', 'wait')}void home() {}\n`,
+  })
+  project.git('add', '.')
   await must(git.generateCommitMessage(root))
-  expect(complete.mock.lastCall?.[1]).toContain('+void park() {}')
+  for (const name of ['park', 'home']) expect(complete.mock.lastCall?.[1]).toContain(`+void ${name}() {}`)
 })
 
 test('the model that writes the message reads each file as it is saved', async () => {
