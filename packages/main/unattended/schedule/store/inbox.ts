@@ -3,7 +3,6 @@ import type { ListedInboxItem, ScheduleInboxItem } from '@larkspan/core/schedule
 import { change, insert, rows, scalar, update } from './database.ts'
 import { selectFrom } from './schema.ts'
 
-const PAGE = 100
 const MAX_ITEMS = 1000
 /** So that not every new item costs a trim. */
 const SLACK = 100
@@ -19,11 +18,9 @@ export function addInbox(item: NewItem): void {
   if ((scalar<number>('SELECT COUNT(*) FROM schedule_inbox') ?? 0) > MAX_ITEMS + SLACK) pruneInbox(0)
 }
 
-/** The newest hundred, and every other one whose patch waits. */
 export function listInbox(includeArchived = false): ScheduleInboxItem[] {
   const isShown = includeArchived ? 'TRUE' : 'archived_at_ms IS NULL'
-  const newest = `SELECT id FROM schedule_inbox WHERE ${isShown} ${NEWEST_FIRST} LIMIT ${PAGE}`
-  return rows(`${selectFrom('schedule_inbox')} WHERE id IN (${newest}) OR ${PATCH_WAITS} ${NEWEST_FIRST}`)
+  return rows(`${selectFrom('schedule_inbox')} WHERE ${isShown} OR ${PATCH_WAITS} ${NEWEST_FIRST}`)
 }
 
 export function markInboxRead(id: string): void {

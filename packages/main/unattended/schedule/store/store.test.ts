@@ -60,7 +60,7 @@ test('age and surplus remove runs and items, but never the way to a patch that w
   const waiting = addRun('pending_change')
   saveRunPatch(waiting, 'x')
   transaction(() => Array.from({ length: 250 }, () => addRun('found')))
-  expect(listInbox().at(-1)?.runId).toBe(waiting)
+  expect(listInbox()).toHaveLength(251)
 
   pruneRuns(0)
   expect(listRuns(taskId, 999)).toHaveLength(201)

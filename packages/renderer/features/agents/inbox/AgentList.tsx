@@ -11,6 +11,7 @@ import { LinkButton } from '../../../base/kit/LinkButton.tsx'
 import { ListSection } from '../../../base/kit/ListSection.tsx'
 import { PanelNote } from '../../../base/kit/PanelNote.tsx'
 import { Row } from '../../../base/kit/Row.tsx'
+import { RowsOnApproach } from '../../../base/kit/RowsOnApproach.tsx'
 import { useNow } from '../../../base/kit/useNow.ts'
 import { uiStore } from '../../../base/state/uiStore.ts'
 import { aiStore } from '../../chat/aiStore.ts'
@@ -21,6 +22,8 @@ import { AgentRow } from './AgentRow.tsx'
 import { buildAgentItems, type ScheduleDetails } from './buildAgentItems.ts'
 
 const RUNS_PER_TASK = 50
+/** Of most rows. */
+const ROW_HEIGHT = 76
 
 export function AgentList({ onNewTask }: { onNewTask(): void }) {
   const t = useText()
@@ -55,9 +58,9 @@ export function AgentList({ onNewTask }: { onNewTask(): void }) {
           return (
             <ListSection key={group} title={t(heading)} count={rows.length}>
               <ul>
-                {rows.map((item) => (
-                  <AgentRow key={item.id} item={item} now={now} />
-                ))}
+                <RowsOnApproach items={rows} rowHeight={ROW_HEIGHT} scroller=".side-view__scroll">
+                  {(item) => <AgentRow key={item.id} item={item} now={now} />}
+                </RowsOnApproach>
               </ul>
             </ListSection>
           )
