@@ -50,10 +50,10 @@ test('samples are scaled, clipped and stored behind the header', () => {
 })
 
 test.each([
-  [{ ok: true, text: ' blink\r\n\u200Bthe\u0007 \u3000LED ' }, [['blink the LED']], []],
+  [{ ok: true, text: ' blink\r\n\u200Bthe\u0007 \u3000LED ' }, [[`blink the LED${t('common.cut')}`]], []],
   [{ ok: true, text: '。 \u200B' }, [], [[t('ai.voice.noContent')]]],
   [{ ok: false, message: 'No key' }, [], [['No key']]],
-])('a recording that reaches the limit is transcribed: %j', async (answer, texts, toasts) => {
+])('a recording that reaches the limit is transcribed, and says so: %j', async (answer, texts, toasts) => {
   vi.useFakeTimers()
   fakeCore.answer('ai:transcribe', () => answer)
   const over = startDictation()

@@ -60,8 +60,12 @@ export function cancelDictation(): void {
 async function dictate(cancelled: AbortSignal): Promise<string | undefined> {
   enter({ status: 'requesting' })
   let limit: ReturnType<typeof setTimeout> | undefined
+  let cutMark = ''
   const recording = await recordMicrophone(cancelled, (finish) => {
-    limit = setTimeout(finish, VOICE_MAX_SECONDS * 1000)
+    limit = setTimeout(() => {
+      cutMark = t('common.cut')
+      finish()
+    }, VOICE_MAX_SECONDS * 1000)
     enter({ status: 'recording', startedAt: Date.now(), finish })
   })
   clearTimeout(limit)
@@ -78,7 +82,7 @@ async function dictate(cancelled: AbortSignal): Promise<string | undefined> {
   if (!answer.ok) return answer.message || t('voice.error.recognition')
   const text = normalizeTranscript(answer.text)
   if (!hasSpeechContent(text)) return t('ai.voice.noContent')
-  takeTranscript?.(text)
+  takeTranscript?.(text + cutMark)
 }
 
 const enter = (state: VoiceState) => voiceStore.setState(state, true)
