@@ -50,6 +50,21 @@ describe('fetching', () => {
     ['a table', html('<table></table><table><tr><th>Pin<th>Use<tr><td>13<td>LED</table>'), '| 13 | LED |'],
     ['code without its tag', html('<pre>a_b</pre>'), '```\na_b\n```'],
     ['a page in one form', html('<form><p>Text</p></form>'), /^Text$/],
+    [
+      'all posts of a thread',
+      html('<article>Why does it stall?</article><article>It is too fast.</article>'),
+      /^Why .*\n\nIt is too fast\.$/,
+    ],
+    [
+      'posts in a form beside a small one',
+      html('<form>Log in</form>Topic<form><p>Why does it stall?<p>It is too fast.</form>'),
+      /^Topic\n\nWhy .*\n\nIt is too fast\.$/,
+    ],
+    [
+      'a page that scripts would fill',
+      html('<div></div><noscript><p>It is too fast.</noscript>'),
+      /^It is too fast\.$/,
+    ],
     ['GBK named in a meta', html(Buffer.concat([Buffer.from('<meta charset="gbk">'), gbk])), /^引脚$/],
     ['GBK named in quotes', typed('text/plain; charset="gbk"', gbk), /^引脚$/],
     ['an error page', { ...html('Gone'), status: 404 }, /^\[HTTP 404.*\n\nGone$/],

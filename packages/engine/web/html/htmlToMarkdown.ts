@@ -1,8 +1,8 @@
 /** The main content of a page as Markdown, with links that lead somewhere without the page. */
 import { createConverter, type HtmlElement, parseHtml, selectAll } from './libraries.ts'
 
-const NEVER_TEXT = 'script, style, iframe, noscript, svg, canvas, template'
-const AROUND_THE_CONTENT = 'nav, header, footer, aside, form'
+const NEVER_TEXT = 'script, style, iframe, svg, canvas, template'
+const AROUND_THE_CONTENT = 'nav, header, footer, aside, form, noscript'
 /** Converting takes about twice as long as parsing, and the whole page has a time limit. */
 const MAX_PARSE_MS = 4000
 const HAS_SCHEME = /^[a-z][a-z0-9+.-]*:/i
@@ -28,11 +28,17 @@ export function htmlToMarkdown(html: string, baseUrl: string): string {
 }
 
 function mainContentOf(page: HtmlElement): HtmlElement {
-  const root =
-    page.querySelector('main') ?? page.querySelector('article') ?? page.querySelector('body') ?? page
+  // In a thread each post is one.
+  const [article, ...others] = selectAll(page, 'article')
+  const onlyArticle = others.length === 0 ? article : undefined
+  const root = page.querySelector('main') ?? onlyArticle ?? page.querySelector('body') ?? page
   for (const element of selectAll(root, NEVER_TEXT)) element.remove()
-  const around = selectAll(root, AROUND_THE_CONTENT)
-  // Some sites put the whole page into one form.
+  // Some forums put all posts of a thread into a form.
+  const half = root.textContent.length / 2
+  const around = selectAll(root, AROUND_THE_CONTENT).filter(
+    ({ nodeName, textContent }) => nodeName !== 'FORM' || textContent.length < half,
+  )
+  // Some sites put the whole page into what only a browser without scripts would show.
   if (hasTextOutside(root, new Set(around))) for (const element of around) element.remove()
   return root
 }
