@@ -52,7 +52,9 @@ export function createWebSearch(access: WebAccess, readSettings: () => SearchSet
           ({ title, url, snippet }, index) =>
             `${index + 1}. ${title}\n   ${url}${snippet && `\n   ${snippet}`}`,
         )
-      return (notice ? `${notice}\n\n` : '') + (entries.join('\n\n') || agentText('web.search.nothing'))
+      const none = results.length > 0 ? 'web.search.onlyOthers' : 'web.search.nothing'
+      const list = entries.join('\n\n') || agentText(none, { count: results.length })
+      return notice ? `${notice}\n\n${list}` : list
     } catch (error) {
       if (access.signal.aborted) return agentText('web.search.cancelled')
       if (search.signal.aborted)

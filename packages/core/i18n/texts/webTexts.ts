@@ -48,6 +48,10 @@ export const webTexts = {
     'This conversation has used its {max} searches. Go on with what was found, or search in a new one',
   ],
   'web.search.nothing': ['未找到结果', 'Nothing was found'],
+  'web.search.onlyOthers': [
+    '未找到结果（前 {count} 条都来自其他网站。要只搜某个网站，在 query 中加上 site:域名）',
+    'Nothing was found (the first {count} result(s) are from other sites; to search one site, add site:its.domain to the query)',
+  ],
   'web.search.cancelled': ['(web_search 已被用户取消)', '(web_search was cancelled)'],
   'web.search.timedOut': [
     '搜索超时（{seconds}s 无响应）——若你在使用代理，请确认该代理能访问搜索引擎；或配置搜索 API key（设置 → 网络搜索）更稳定',
