@@ -103,6 +103,7 @@ test('many tools wait behind tool_search, which hands out the best five', async 
   const { call, execute } = toolsAt({}, { deferredToolDefs })
   expect(await execute('tool_search', { query: 'SERIAL port' }, {})).toMatchObject({
     addTools: [all[6], ...all.slice(1, 5)],
+    text: expect.stringContaining('共 6 个匹配，已显示前 5'),
   })
   expect(await call('tool_search', { query: 'sql' })).toContain('另有 6 个')
 })

@@ -30,7 +30,8 @@ export const toolSearchTool: AgentTool = {
   isOffered: () => false,
   run(args, { deferredToolDefs = [] }) {
     const query = requiredArg(TOOL_SEARCH_NAME, args, 'query', say('toolSearch.whichWords'))
-    const hits = searchDeferredTools(deferredToolDefs, query)
+    const found = searchDeferredTools(deferredToolDefs, query)
+    const hits = found.slice(0, MAX_HITS)
     if (hits.length === 0) return say('toolSearch.none', { count: deferredToolDefs.length })
     const lines = hits.map(({ name, description }) => {
       const [firstLine, ...more] = description.split('\n')
@@ -38,6 +39,8 @@ export const toolSearchTool: AgentTool = {
       const text = cutText([title, ...more].join('\n'), DESCRIPTION_CHARS)
       return say('common.labelled', { label: `- ${name}`, text })
     })
+    if (found.length > hits.length)
+      lines.push(say('lsp.moreSymbols', { total: found.length, shown: hits.length }))
     return { text: [say('toolSearch.found', { count: hits.length }), ...lines].join('\n'), addTools: hits }
   },
 }
@@ -68,6 +71,5 @@ function searchDeferredTools(defs: ToolDef[], query: string): ToolDef[] {
     .map((def) => ({ def, score: 2 * countIn(def.name) + countIn(`${def.name} ${def.description}`) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
-    .slice(0, MAX_HITS)
     .map(({ def }) => def)
 }
