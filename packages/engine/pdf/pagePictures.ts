@@ -42,17 +42,17 @@ export async function extractFigures(pdf: PDFDocumentProxy): Promise<Pictures> {
   for (; number <= lastPage && pictures.length < ENOUGH_FIGURES; number++) {
     try {
       const found = await extractPageImages(await pdf.getPage(number))
-      pictures.push(...found.slice(0, FIGURES_PER_PAGE))
-      isPageCut ||= found.length > FIGURES_PER_PAGE
+      pictures.push(...found.pictures)
+      isPageCut ||= found.hasMorePictures
     } catch (error) {
       console.warn(`[pdf] the figures of page ${number} could not be read:`, errorText(error))
+      isPageCut = true
     }
   }
   return { pictures, hasMorePictures: isPageCut || number <= pdf.numPages }
 }
 
-/** One more than are wanted, if there are. */
-async function extractPageImages(page: PDFPageProxy): Promise<Uint8Array[]> {
+async function extractPageImages(page: PDFPageProxy): Promise<Pictures> {
   const { fnArray, argsArray } = await page.getOperatorList()
   const paintsImage = (operation: number) =>
     operation === OPS.paintImageXObject || operation === OPS.paintInlineImageXObject
@@ -60,14 +60,20 @@ async function extractPageImages(page: PDFPageProxy): Promise<Uint8Array[]> {
   const painted = new Set<string | Pixels>(
     fnArray.flatMap((operation, index) => (paintsImage(operation) ? [argsArray[index][0]] : [])),
   )
-  const images: Uint8Array[] = []
+  const pictures: Uint8Array[] = []
+  // Most circuits are drawn of lines, and are no image.
+  let hasMorePictures = fnArray.includes(OPS.constructPath)
   for (const image of painted) {
     const pixels = typeof image === 'string' ? await namedImage(page, image) : image
-    const png = pixels && toPng(pixels)
-    if (png && images.push(png) > FIGURES_PER_PAGE) break
+    if (pixels && Math.min(pixels.width, pixels.height) < MIN_FIGURE_SIDE_PX) continue
+    const isFull = pictures.length === FIGURES_PER_PAGE
+    const png = pixels && !isFull && toPng(pixels)
+    if (png) pictures.push(png)
+    else hasMorePictures = true
+    if (isFull) break
   }
   page.cleanup()
-  return images
+  return { pictures, hasMorePictures }
 }
 
 function namedImage(page: PDFPageProxy, name: string): Promise<Pixels | null> {
@@ -83,8 +89,7 @@ function namedImage(page: PDFPageProxy, name: string): Promise<Pixels | null> {
 function toPng({ width, height, data }: Pixels): Uint8Array | undefined {
   const count = width * height
   const channels = Math.min(4, (data?.length ?? 0) / count)
-  if (!data || Math.min(width, height) < MIN_FIGURE_SIDE_PX || (channels !== 3 && channels !== 4))
-    return undefined
+  if (!data || (channels !== 3 && channels !== 4)) return undefined
   const canvas = createCanvas(width, height)
   const context = canvas.getContext('2d')
   const image = context.createImageData(width, height)

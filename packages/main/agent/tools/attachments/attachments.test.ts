@@ -168,6 +168,17 @@ describe('documents', () => {
     expect([...context.getImageData(0, 0, 1, 1).data]).toEqual([126, 0, 0, 255])
   })
 
+  test.each([
+    ['is drawn of lines', '50 1200 m 90 1300 l S'],
+    [
+      'is in black and white alone',
+      `q 64 0 0 64 50 1200 cm BI /W 160 /H 160 /CS /G /BPC 1 ID ${'~'.repeat(3200)} EI Q`,
+    ],
+  ])('a figure that %s is seen on a picture of its page', async (_what, figure) => {
+    const { read } = await setUp({ 'a.pdf': pdfOf([`${text(LONG, 50, 1700)}${figure}`]) })
+    expect(await read('a.pdf')).toMatch(new RegExp(`${LONG}\n\n（可能还有未列出的图`))
+  })
+
   test('a scan is transcribed eight pages at a time, and one that fails costs no other', async () => {
     const answer = (nth: number) => (nth === 7 ? { status: 500 } : { body: { content: 'words' } })
     const { read } = await setUp({ 'scan.pdf': pdfOf(Array(12).fill(FIGURE)) }, undefined, answer)
