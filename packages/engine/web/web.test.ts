@@ -56,6 +56,11 @@ describe('fetching', () => {
       /^Why .*\n\nIt is too fast\.$/,
     ],
     [
+      'a warning beside the text',
+      html('<aside>News</aside><main><p>Connect VIN.</p><aside>3.3 V only!</aside></main>'),
+      /^Connect VIN\.\n\n3\.3 V only!$/,
+    ],
+    [
       'posts in a form beside a small one',
       html('<form>Log in</form>Topic<form><p>Why does it stall?<p>It is too fast.</form>'),
       /^Topic\n\nWhy .*\n\nIt is too fast\.$/,

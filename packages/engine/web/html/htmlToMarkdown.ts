@@ -33,11 +33,11 @@ function mainContentOf(page: HtmlElement): HtmlElement {
   const onlyArticle = others.length === 0 ? article : undefined
   const root = page.querySelector('main') ?? onlyArticle ?? page.querySelector('body') ?? page
   for (const element of selectAll(root, NEVER_TEXT)) element.remove()
-  // Some forums put all posts of a thread into a form.
   const half = root.textContent.length / 2
-  const around = selectAll(root, AROUND_THE_CONTENT).filter(
-    ({ nodeName, textContent }) => nodeName !== 'FORM' || textContent.length < half,
-  )
+  // Some forums put all posts of a thread into a form, and some manuals their warnings beside the text.
+  const isContent = ({ nodeName, textContent }: HtmlElement) =>
+    nodeName === 'FORM' ? textContent.length > half : nodeName === 'ASIDE' && root.nodeName !== 'BODY'
+  const around = selectAll(root, AROUND_THE_CONTENT).filter((element) => !isContent(element))
   // Some sites put the whole page into what only a browser without scripts would show.
   if (hasTextOutside(root, new Set(around))) for (const element of around) element.remove()
   return root
