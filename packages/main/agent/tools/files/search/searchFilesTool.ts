@@ -23,7 +23,7 @@ export const searchFilesTool: AgentTool = {
     {
       pattern: schema.string('A text, or a regular expression for one line; case does not count.'),
       subpath: schema.string(
-        'The folder or file to search, relative to the workspace (default: all but hidden files); or the path of an attachment or of a saved output.',
+        'The folder or file to search, relative to the workspace (default: all but hidden, generated and git-ignored files); or the path of an attachment or of a saved output.',
       ),
       contextLines: schema.integer('Lines to show before and after each match (0 to 5, default 0).'),
       limit: schema.integer('The most matches to return (omitted or 0: 100; hard cap 500).'),
