@@ -650,10 +650,6 @@ test('what the user has taken back is known of each turn for as long as it is go
   expect(takenBack()).toEqual(['2'])
   await tracker.redoLastTurn('s')
   expect(takenBack()).toEqual([])
-  writeFileSync(at('a'), '0')
-  expect(takenBack()).toEqual(['1'])
-  writeFileSync(at('a'), '1')
-  expect(takenBack()).toEqual([])
 
   const beforeRejection = Date.now()
   passTime()

@@ -169,16 +169,6 @@ export class FileChangeTracker {
   /** The requests, of any session, whose turns have changed something that the user has taken back since. */
   takenBackRequests(): Set<string> {
     const missing = this.#lists().flatMap((list) => list.of().filter((batch) => !isOnDisk(batch)))
-    // An undo in the editor shows in the file alone.
-    const lastTurns = new Map(
-      this.#batches.of().flatMap((batch) => batch.changes.map(({ path }) => [path, batch] as const)),
-    )
-    for (const [path, batch] of lastTurns) {
-      const content = safeReadFile(path)
-      const edits = batch.changes.filter(isEditOf(path)).map((edit) => edit.onDisk ?? edit)
-      const isNow = (side: Snapshot = null) => content !== null && isSameContent(side, content)
-      if (edits.some(({ before }) => isNow(before)) && !isNow(edits.at(-1)?.after)) missing.push(batch)
-    }
     const isOriginal = (change: FileChange) => change.kind === 'folder' || !change.isRemainder
     return new Set(
       missing
