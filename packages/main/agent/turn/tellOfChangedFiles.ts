@@ -18,5 +18,5 @@ export function tellOfChangedFiles(
   })
   if (changed.length === 0) return ''
   const paths = changed.map(([path]) => path).join(', ')
-  return `\n\n## CHANGED SINCE YOU LAST READ OR WROTE THEM\n${paths}\nThe user has edited these files, or a program has. Call read_file before you change one, and keep what is new in it.`
+  return `\n\n## CHANGED SINCE YOU LAST READ OR WROTE THEM\n${paths}\nThe user has edited these files, or a program has. Call read_file before you change one or speak of it, and keep what is new in it.`
 }
