@@ -28,16 +28,17 @@ export function lastTurnFiles(sessionId: string, nameOf: (absPath: string) => st
     before
   const hasGoneWithFolder = ({ path }: FileEdit) =>
     changes.findLast((each) => within(each.path, path))?.kind === 'folder'
-  // As by an undo in the editor, or in a terminal.
-  const isTakenBack = ({ view, original }: TurnFile) => isSameContent(safeReadFile(view.absPath), original)
   return mergeFileChanges(changes)
     .filter((change) => change.kind === 'file')
     .filter((edit) => !hasGoneWithFolder(edit))
     .filter(({ before, after }) => before !== null || after !== null)
     .map((edit) => ({ ...describe(edit, nameOf(edit.path)), original: originalOf(edit) }))
     .filter(({ texts, original }) => !texts || original === null || texts.before !== texts.after)
-    .filter((file) => !isTakenBack(file))
 }
+
+/** Not when the user has taken all of it back since, as by an undo in the editor or in a terminal. */
+export const isStanding = ({ view, original }: TurnFile): boolean =>
+  !isSameContent(safeReadFile(view.absPath), original)
 
 /** An id that no hunk has comes from an older review. Acting on it would take back hunks that nobody has rejected. */
 export function assertCurrentSelection(files: TurnFile[], keepIds: string[]): void {

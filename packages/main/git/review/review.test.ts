@@ -121,8 +121,11 @@ test('what the user has git discard, or takes back in the editor, leaves the rev
   const { project, root } = freshProject({ a: '1', b: '1', c: '1' })
   await turn(project.init().commit(), { a: '2', b: null, c: '2' })
   await must(git.discard(root, ['b']))
+  const { keys } = await reviewOf(project)
   project.write({ c: '1' })
   expect((await reviewOf(project)).review.files).toMatchObject([{ relPath: 'a' }])
+  // It may have been saved only by the press of the button.
+  expect((await must(git.applyAndStage('chat', root, keys))).result.files).toMatchObject([{ relPath: 'a' }])
 })
 
 test('what the turn has changed and then deleted with its folder is no change to review', async () => {

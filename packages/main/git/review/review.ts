@@ -11,7 +11,7 @@ import { makeRunner } from '../run/makeRunner.ts'
 import type { Repo } from '../run/repoAt.ts'
 import { assertNotGitInternal, inWorkspace, repoRootTrusted } from '../trust.ts'
 import { applyReviewSelection } from './applyReviewSelection.ts'
-import { assertCurrentSelection, lastTurnFiles } from './lastTurnFiles.ts'
+import { assertCurrentSelection, isStanding, lastTurnFiles } from './lastTurnFiles.ts'
 import { takeBackHunks } from './takeBackHunks.ts'
 
 /** Works without git and outside a repository too; the files then go by their full paths. */
@@ -22,7 +22,9 @@ export async function readReview(sessionId: string, dir?: string): Promise<TurnR
   return {
     userMessageId,
     repoRoot,
-    files: lastTurnFiles(sessionId, namedFrom(repoRoot)).map(({ view }) => view),
+    files: lastTurnFiles(sessionId, namedFrom(repoRoot))
+      .filter(isStanding)
+      .map(({ view }) => view),
   }
 }
 
@@ -50,9 +52,10 @@ export async function applyAndStage(
 ): Promise<ReviewApplyResult> {
   const turn = fileChangeTracker.getLastTurnChanges(sessionId)
   const files = lastTurnFiles(sessionId, namedFrom(repo.root))
-  if (!turn || files.length === 0) throw new Error(say('git.review.nothingToApply'))
+  const standing = files.filter(isStanding)
+  if (!turn || standing.length === 0) throw new Error(say('git.review.nothingToApply'))
   assertCurrentSelection(files, keepIds)
-  const result = await applyReviewSelection(repo, sessionId, files, new Set(keepIds))
+  const result = await applyReviewSelection(repo, sessionId, standing, new Set(keepIds))
   // A change that could not be located still waits for the user.
   if (result.files.every(({ skipped }) => skipped.length === 0)) fileChangeTracker.markReviewed(turn)
   return result

@@ -2,7 +2,7 @@
 import { joinStops } from '@larkspan/core/async/joinStops.ts'
 import { asFailure } from '@larkspan/core/result.ts'
 import { bridge } from '../../../base/bridge.ts'
-import { editorStore, onProjectSwitch } from '../../editor/editorStore.ts'
+import { editorStore, onFileSaved, onProjectSwitch } from '../../editor/editorStore.ts'
 import { aiStore } from '../aiStore.ts'
 import { type TurnState, turnStore } from './turnStore.ts'
 
@@ -48,6 +48,8 @@ export function followLastChanges(): () => void {
       turnStore.setState({ lastChanges: undefined })
       void readLastChanges()
     }),
+    // The user may have taken a change back by hand.
+    onFileSaved(readLastChanges),
     bridge.git.onChanged(readLastChanges),
   )
 }
