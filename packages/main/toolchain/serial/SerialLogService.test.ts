@@ -52,6 +52,9 @@ test('what came before the port was closed is marked and searched last, and no c
 
   await serialLogTools.close({}, context)
   expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/\nt=2\n.*\n.*没有运行中的日志会话。$/)
+  vi.mocked(openLinePort).mockRejectedValueOnce(new Error('gone'))
+  await serialLogService.open('COM6', 9600)
+  expect(await serialLogTools.tail({ line: 1 }, context)).toMatch(/\nt=2\n.*\n.* gone\b/)
   await withSerialPause('COM6', async () => {})
   await serialLogService.open('COM6', 9600)
   expect(await serialLogTools.tail({}, context)).not.toContain('t=')

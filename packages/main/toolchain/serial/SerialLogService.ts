@@ -47,9 +47,9 @@ class SerialLogService {
     }
     const session = known ?? new SerialLogSession(port, baud)
     this.#sessions.set(port.toLowerCase(), session)
-    this.#logs.set(port.toLowerCase(), session)
     session.baud = baud
     await session.start()
+    if (session.hasOpened) this.#logs.set(port.toLowerCase(), session)
     if (!session.error) return { ok: true, message: say('serialLog.opened', { port, baud }) }
     return { ok: false, message: say('serialLog.openFailed', { error: session.error }) }
   }
