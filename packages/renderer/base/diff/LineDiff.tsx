@@ -5,6 +5,7 @@ import { baseName } from '@larkspan/core/text/baseName.ts'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useText } from '../i18n/text.ts'
 import { joinClasses } from '../kit/joinClasses.ts'
+import { untilSettled } from '../kit/untilSettled.ts'
 import { highlightLanguageForFile } from '../markdown/highlightLanguageForFile.ts'
 import { compareBeginnings } from './compareBeginnings.ts'
 import { highlightLines } from './highlightLines.ts'
@@ -59,13 +60,15 @@ export function LineDiff({
   // biome-ignore lint/correctness/useExhaustiveDependencies: once more when all is drawn, but not when a text changes, for the user may have scrolled by then
   useLayoutEffect(() => {
     const view = body.current!
-    const rows = view.querySelectorAll('.diff__line')
-    const heightAbove = (row: Element) => row.getBoundingClientRect().top - view.getBoundingClientRect().top
-    const [top, lineAbove, change] = [CONTEXT_LINES, 1, 0].map((above) => rows[firstChange - above])
-    if (top) view.scrollTop += heightAbove(top)
-    // Long lines above it may fill the view.
-    if (lineAbove && change && heightAbove(change) > view.clientHeight / 2)
-      view.scrollTop += heightAbove(lineAbove)
+    untilSettled(() => {
+      const rows = view.querySelectorAll('.diff__line')
+      const heightAbove = (row: Element) => row.getBoundingClientRect().top - view.getBoundingClientRect().top
+      const [top, lineAbove, change] = [CONTEXT_LINES, 1, 0].map((above) => rows[firstChange - above])
+      if (top) view.scrollTop += heightAbove(top)
+      // Long lines above it may fill the view.
+      if (lineAbove && change && heightAbove(change) > view.clientHeight / 2)
+        view.scrollTop += heightAbove(lineAbove)
+    })
   }, [path, isWhole])
 
   const count = (type: DiffLine['type']) => lines.filter((line) => line.type === type).length
