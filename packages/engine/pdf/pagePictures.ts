@@ -14,6 +14,8 @@ const ENOUGH_FIGURES = 6
 /** Anything smaller is an icon or an ornament. */
 const MIN_FIGURE_SIDE_PX = 48
 const DECODE_LIMIT_MS = 5000
+/** How many numbers pdfjs keeps of one. The rules, boxes and grounds of text and tables are no longer. */
+const RECTANGLE_LENGTH = 13
 
 export type Pictures = Pick<PdfContent, 'pictures' | 'hasMorePictures'>
 
@@ -62,7 +64,10 @@ async function extractPageImages(page: PDFPageProxy): Promise<Pictures> {
   )
   const pictures: Uint8Array[] = []
   // Most circuits are drawn of lines, and are no image.
-  let hasMorePictures = fnArray.includes(OPS.constructPath)
+  let hasMorePictures = fnArray.some(
+    (operation, index) =>
+      operation === OPS.constructPath && argsArray[index][1][0]?.length > RECTANGLE_LENGTH,
+  )
   for (const image of painted) {
     const pixels = typeof image === 'string' ? await namedImage(page, image) : image
     if (pixels && Math.min(pixels.width, pixels.height) < MIN_FIGURE_SIDE_PX) continue

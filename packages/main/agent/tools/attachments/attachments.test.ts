@@ -151,8 +151,9 @@ describe('documents', () => {
       expect(await look(figure)).toBe(`<image-analysis>\nseen ${index + 1}\n</image-analysis>`)
   })
 
-  test('a turned page is read as it is seen', async () => {
-    const page = text('second', 200, 1100, '0 1 -1 0') + text(LONG, 100, 1100, '0 1 -1 0')
+  test('a turned page is read as it is seen, and the lines of its table are no figure', async () => {
+    const words = text('second', 200, 1100, '0 1 -1 0') + text(LONG, 100, 1100, '0 1 -1 0')
+    const page = `${words}90 1050 200 300 re S 190 1050 m 190 1350 l S`
     const { read } = await setUp({ 'a.pdf': pdfOf([page], '/Rotate 90') })
     expect(await read('a.pdf')).toBe(`[第 1 页 / 共 1 页]\n${LONG}\nsecond`)
   })
@@ -169,7 +170,7 @@ describe('documents', () => {
   })
 
   test.each([
-    ['is drawn of lines', '50 1200 m 90 1300 l S'],
+    ['is drawn of lines', '50 1200 m 90 1300 l 130 1200 l 170 1300 l 210 1200 l S'],
     [
       'is in black and white alone',
       `q 64 0 0 64 50 1200 cm BI /W 160 /H 160 /CS /G /BPC 1 ID ${'~'.repeat(3200)} EI Q`,
