@@ -30,8 +30,9 @@ export function htmlToMarkdown(html: string, baseUrl: string): string {
 function mainContentOf(page: HtmlElement): HtmlElement {
   // In a thread each post is one.
   const [article, ...others] = selectAll(page, 'article')
-  const onlyArticle = others.length === 0 ? article : undefined
-  const root = page.querySelector('main') ?? onlyArticle ?? page.querySelector('body') ?? page
+  const holdsOthers = article && selectAll(article, 'article').length === others.length
+  const whole = holdsOthers ? article : page.querySelector('body')
+  const root = page.querySelector('main') ?? whole ?? page
   for (const element of selectAll(root, NEVER_TEXT)) element.remove()
   const half = root.textContent.length / 2
   // Some forums put all posts of a thread into a form, and some manuals their warnings beside the text.
