@@ -151,6 +151,8 @@ export interface ScheduleInboxItem {
 }
 
 export interface ListedInboxItem extends ScheduleInboxItem {
+  /** The conversation of its run, while that run is stored. */
+  sessionId: string | null
   /** What its run has cost, while that run is stored. */
   creditsUsed: number | null
   /** What the user has done with the changes that it reports; null while they wait, and where there are none. */

@@ -99,7 +99,10 @@ test('a writing run changes only its copy; applying writes what the user has not
   expect(heard(0)).toContain('from-the-2')
   expect(heard(-1)).toContain('不允许工具 terminal')
   expect(await inbox()).toMatchObject([
-    { kind: 'pending_change', runId, body: expect.stringMatching(/^Moved the pin\./) },
+    {
+      ...{ kind: 'pending_change', runId, sessionId: expect.stringContaining(runId) },
+      body: expect.stringMatching(/^Moved the pin\./),
+    },
   ])
   expect(scheduleTrayMenu(() => {}).tooltip).toBe('Larkspan — 定时任务 1 个启用中 · 1 处待确认')
 

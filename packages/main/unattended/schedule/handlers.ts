@@ -51,11 +51,10 @@ export const scheduleHandlers = {
   'schedule:listRuns': ({ taskId, limit }) => listRuns(taskId, limit),
 
   'schedule:listInbox': ({ includeArchived }) =>
-    listInbox(includeArchived).map((item) => ({
-      ...item,
-      creditsUsed: getRun(item.runId)?.creditsUsed ?? null,
-      settledAs: settledAs(item),
-    })),
+    listInbox(includeArchived).map((item) => {
+      const { sessionId = null, creditsUsed = null } = getRun(item.runId) ?? {}
+      return { ...item, sessionId, creditsUsed, settledAs: settledAs(item) }
+    }),
   'schedule:markInboxRead': ({ id }) => changing(() => markInboxRead(id)),
   'schedule:archiveInbox': ({ id }) => changing(() => archiveItem(id)),
 

@@ -1,5 +1,5 @@
 /** All that agents are doing or have left for the user: the chat's turn, background runs and scheduled tasks. */
-import type { ScheduleInboxItem, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
+import type { ListedInboxItem, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
 import { type AgentCounts, type AgentRunRecord, countAgents } from '@larkspan/core/unattended/agentRun.ts'
 import { useShallow } from 'zustand/react/shallow'
 import { bridge } from '../../base/bridge.ts'
@@ -14,7 +14,7 @@ export interface AgentsState {
   backgroundRuns: AgentRunRecord[]
   scheduleStatus?: ScheduleStatus
   /** Without those whose changes the user has dealt with. Absent until the scheduler has been asked. */
-  notices?: ScheduleInboxItem[]
+  notices?: ListedInboxItem[]
   /** The background run that the panel shows in place of the list. */
   peeked?: string
 }

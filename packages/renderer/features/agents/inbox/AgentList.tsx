@@ -1,5 +1,5 @@
 /** The inbox: what needs the user, what works, what waits for review, and what is done. */
-import type { ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
+import type { ListedInboxItem, ListedTask } from '@larkspan/core/schedule/records.ts'
 import { Bot, CalendarClock, ChevronRight, MessageSquare } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { bridge } from '../../../base/bridge.ts'
@@ -19,9 +19,8 @@ import { agentsStore } from '../agentsStore.ts'
 import { AGENT_GROUPS } from '../looks.ts'
 import { showChat } from '../openConversation.ts'
 import { AgentRow } from './AgentRow.tsx'
-import { buildAgentItems, type ScheduleDetails } from './buildAgentItems.ts'
+import { buildAgentItems } from './buildAgentItems.ts'
 
-const RUNS_PER_TASK = 50
 /** Of most rows. */
 const ROW_HEIGHT = 76
 
@@ -31,7 +30,7 @@ export function AgentList({ onNewTask }: { onNewTask(): void }) {
   const agents = agentsStore()
   const { scheduleStatus, notices } = agents
   const sessions = aiStore((state) => state.sessions)
-  const items = buildAgentItems(agents, useScheduleDetails(notices), sessions)
+  const items = buildAgentItems(agents, useTasks(notices), sessions)
   return (
     <div className="side-view">
       <div className="side-view__scroll agent-list">
@@ -77,23 +76,15 @@ export function AgentList({ onNewTask }: { onNewTask(): void }) {
 }
 
 /** Read again with every answer of the scheduler, each of which brings a new list. */
-function useScheduleDetails(notices: ScheduleInboxItem[] | undefined): ScheduleDetails {
-  const [details, setDetails] = useState<ScheduleDetails>({ tasks: [], runs: [] })
+function useTasks(notices: ListedInboxItem[] | undefined): ListedTask[] {
+  const [tasks, setTasks] = useState<ListedTask[]>([])
   useEffect(() => {
     if (!notices) return
-    const { schedule } = bridge
-    const taskIds = [...new Set(notices.map(({ taskId }) => taskId))]
     let isWanted = true
-    Promise.all([
-      schedule.listTasks(),
-      ...taskIds.map((id) => schedule.listRuns(id, RUNS_PER_TASK)),
-    ] as const).then(
-      ([tasks, ...runs]) => isWanted && setDetails({ tasks, runs: runs.flat() }),
-      ignoreFailure,
-    )
+    bridge.schedule.listTasks().then((all) => isWanted && setTasks(all), ignoreFailure)
     return () => {
       isWanted = false
     }
   }, [notices])
-  return details
+  return tasks
 }

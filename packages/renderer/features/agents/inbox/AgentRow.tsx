@@ -21,7 +21,7 @@ export function AgentRow({ item, now }: { item: AgentItem; now: number }) {
   const t = useText()
   const { source, origin, detail, sessionId } = item
   const isInChat = aiStore((state) => state.currentSessionId === sessionId)
-  const isAttached = columnStore((state) => state.attached === sessionId)
+  const isAttached = columnStore(({ attached }) => !!attached && attached === sessionId)
   const title = item.title || t('agents.untitled')
   const when = source === 'current' ? t('agents.meta.current') : timeAgo(item.timestamp, now, t)
   return (

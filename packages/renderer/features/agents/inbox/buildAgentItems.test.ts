@@ -1,4 +1,4 @@
-import type { ScheduleInboxItem, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
+import type { ListedInboxItem, ScheduleStatus } from '@larkspan/core/schedule/records.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
 import { expect, test, vi } from 'vitest'
 import { type AgentsState, agentCounters } from '../agentsStore.ts'
@@ -17,7 +17,7 @@ const agents: AgentsState = {
   backgroundRuns: [run as AgentRunRecord],
   scheduleStatus: { running: { taskId: 't' }, pendingPatches: 3 } as ScheduleStatus,
   notices: [
-    { id: 'n', taskId: 't', runId: 'r', kind: 'pending_change', createdAtMs: 4 } as ScheduleInboxItem,
+    { id: 'n', taskId: 't', sessionId: 's2', kind: 'pending_change', createdAtMs: 4 } as ListedInboxItem,
   ],
 }
 
@@ -26,11 +26,7 @@ test('each conversation is listed once, and of the other saved ones the eight ne
     ...{ id: `s${n}`, title: '', projectPath: null, projectType: null },
     ...{ timestamp: -n, messageCount: n },
   }))
-  const items = buildAgentItems(
-    agents,
-    { tasks: [{ id: 't', name: 'Nightly' }], runs: [{ id: 'r', sessionId: 's2' }] },
-    sessions,
-  )
+  const items = buildAgentItems(agents, [{ id: 't', name: 'Nightly' }], sessions)
   expect(items.slice(0, 3)).toMatchObject([
     { group: 'working', title: 'Nightly' },
     { group: 'working', sessionId: 's1', origin: 'Blink', detail: 'Last words' },
@@ -51,7 +47,7 @@ test('each conversation is listed once, and of the other saved ones the eight ne
 test('a run that failed after it had changed files says so while they wait', () => {
   const ending = { state: 'review', endedAs: 'failed', error: 'Wrong key' }
   const failed = { ...run, ...ending } as AgentRunRecord
-  expect(buildAgentItems({ backgroundRuns: [failed] }, { tasks: [], runs: [] }, [])).toMatchObject([
+  expect(buildAgentItems({ backgroundRuns: [failed] }, [], [])).toMatchObject([
     { group: 'review', tone: 'error', detail: 'Wrong key' },
   ])
 })

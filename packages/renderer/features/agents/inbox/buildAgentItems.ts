@@ -1,5 +1,5 @@
 /** The rows of the inbox. A conversation stands there once, as whatever says most about it. */
-import type { ScheduledRun, ScheduledTask, ScheduleInboxItem } from '@larkspan/core/schedule/records.ts'
+import type { ListedInboxItem, ScheduledTask } from '@larkspan/core/schedule/records.ts'
 import { clip } from '@larkspan/core/text/oneLine.ts'
 import type { ChatSessionSummary } from '@larkspan/core/types/conversation.ts'
 import type { AgentRunRecord } from '@larkspan/core/unattended/agentRun.ts'
@@ -27,24 +27,21 @@ export interface AgentItem extends Look {
   unread?: boolean
 }
 
-/** What the notices only name by an id. */
-export interface ScheduleDetails {
-  tasks: Pick<ScheduledTask, 'id' | 'name'>[]
-  runs: Pick<ScheduledRun, 'id' | 'sessionId'>[]
-}
+/** The notices only name them by an id. */
+type Tasks = Pick<ScheduledTask, 'id' | 'name'>[]
 
 /** Newest first. */
 export function buildAgentItems(
   agents: AgentsState,
-  details: ScheduleDetails,
+  tasks: Tasks,
   sessions: ChatSessionSummary[],
 ): AgentItem[] {
   const { currentRun, backgroundRuns, scheduleStatus, notices = [] } = agents
   const items = [
     ...(currentRun ? [foregroundItem(currentRun)] : []),
-    ...(scheduleStatus?.running ? [runningTaskItem(scheduleStatus.running.taskId, details)] : []),
+    ...(scheduleStatus?.running ? [runningTaskItem(scheduleStatus.running.taskId, tasks)] : []),
     ...backgroundRuns.map(backgroundItem),
-    ...notices.map((notice) => noticeItem(notice, details)),
+    ...notices.map((notice) => noticeItem(notice, tasks)),
   ]
   const shown = new Set(items.map(({ sessionId }) => sessionId))
   const recent = sessions
@@ -98,7 +95,7 @@ function runDetailText({ pending, error, lastOutput }: AgentRunRecord): string {
   return clip(text.replace(MARKED, '$2'), MAX_DETAIL_CHARS)
 }
 
-function runningTaskItem(taskId: string, { tasks }: ScheduleDetails): AgentItem {
+function runningTaskItem(taskId: string, tasks: Tasks): AgentItem {
   return {
     ...RUNNING_TASK_LOOK,
     id: `schedule-running:${taskId}`,
@@ -110,7 +107,7 @@ function runningTaskItem(taskId: string, { tasks }: ScheduleDetails): AgentItem 
   }
 }
 
-function noticeItem(notice: ScheduleInboxItem, { tasks, runs }: ScheduleDetails): AgentItem {
+function noticeItem(notice: ListedInboxItem, tasks: Tasks): AgentItem {
   const taskName = tasks.find(({ id }) => id === notice.taskId)?.name
   return {
     ...noticeLook(notice.kind),
@@ -120,7 +117,7 @@ function noticeItem(notice: ScheduleInboxItem, { tasks, runs }: ScheduleDetails)
     origin: taskName ?? t('agents.meta.schedule'),
     detail: notice.body ?? '',
     timestamp: notice.createdAtMs,
-    sessionId: runs.find(({ id }) => id === notice.runId)?.sessionId ?? undefined,
+    sessionId: notice.sessionId ?? undefined,
     inboxId: notice.id,
     unread: !notice.readAtMs,
   }
