@@ -35,9 +35,11 @@ test('a long output keeps both ends and names one private file that holds all of
 
 test('an output that is cut once more still names the file that holds all of it', () => {
   const text = '1234567890'.repeat(100)
-  const shown = truncateToolOutput(truncateToolOutput(text, 900), 500)
+  const told = `CMD OK (exit 0):\n${truncateToolOutput(text, 900)}`
+  expect(truncateToolOutput(told, 300)).toContain(savedFiles()[0])
+  const shown = truncateToolOutput(told, 500)
   const path = join(getToolOutputsDir(), savedFiles()[0]!)
-  expect(shown.split('\n')[1]).toMatch(/ 1000 /)
+  expect(shown).toMatch(/ 1000 /)
   expect(shown).toContain(path)
   expect(fs.readFileSync(path, 'utf8')).toBe(text)
 })

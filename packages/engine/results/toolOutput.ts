@@ -16,8 +16,10 @@ const MAX_LABEL_CHARS = 40
 
 /** Without this, a model that reads a saved output back would cause another copy with every read. */
 const savedPaths = new Map<string, string>()
+/** A tool may put a few words around what it has cut. */
+const MAX_AROUND_CUT = 500
 /** A tool cuts its answer, and a small window cuts that again: the file is to hold all of it, not the first cut. */
-const notesInCuts = new Map<string, string>()
+const cutLengths = new Map<string, number>()
 
 /** The folder of saved outputs, made again if somebody removed it. */
 export function getToolOutputsDir(): string {
@@ -57,12 +59,18 @@ export function createToolOutput(label: string | undefined, content = ''): strin
 export function truncateToolOutput(text: string, maxChars: number, label?: string): string {
   if (text.length <= maxChars) return text
   const headChars = Math.ceil(maxChars / 2)
-  const note = notesInCuts.get(hash('sha256', text)) ?? saveInFull(text, label)
+  const note = noteInCut(text) ?? saveInFull(text, label)
   const cut = `${cutText(text, headChars)}\n${note}\n${cutTextFromEnd(text, maxChars - headChars)}`
-  if (notesInCuts.size > MAX_REMEMBERED) notesInCuts.clear()
-  notesInCuts.set(hash('sha256', cut), note)
+  if (cutLengths.size > MAX_REMEMBERED) cutLengths.clear()
+  // A later cut of the same may start from the first again.
+  if (!cutLengths.has(note)) cutLengths.set(note, cut.length)
   return cut
 }
+
+const noteInCut = (text: string): string | undefined =>
+  [...cutLengths.keys()].find(
+    (note) => text.length <= cutLengths.get(note)! + MAX_AROUND_CUT && text.includes(note),
+  )
 
 /** Saves a text that the model gets only a part of, and gives the line that tells it so. */
 export function saveInFull(text: string, label?: string): string {
