@@ -70,7 +70,7 @@ export function buildFixPrompt(
   content: string,
   errors: CompileError[],
   workspacePath: string,
-  renames = '',
+  declarations = '',
 ): { prompt: string; unseen: string[] } {
   const shown = errors.slice(0, MAX_ERRORS_SHOWN)
   const own = filterErrorsByFile(shown, path)
@@ -98,7 +98,7 @@ ${cutText(source, MAX_SOURCE_CHARS)}
 
 编译错误${part}：
 ${shown.map(({ file, line, column, message }) => `${file}:${line}:${column}: ${message}`).join('\n')}
-${renames && `\n上次提交之后改动的名称：\n${renames}\n`}
+${declarations && `\n上次提交之后改动的声明：\n${declarations}\n`}
 请输出编辑 JSON。`
   return { prompt, unseen }
 }

@@ -210,6 +210,8 @@ test.each<[message: string, shown: boolean]>([
   ['no ‘void Motor::stop(int)’ member function declared in class ‘Motor’', true],
   ["no declaration matches 'void Motor::stop(int)'", true],
   ["undefined reference to `Motor::halt(int)'", true],
+  ["too few arguments to function 'Motor'", true],
+  ["conflicting types for 'Motor'", true],
   ["expected ';' before 'stop'", false],
   ["'pause' was not declared in this scope", false],
 ])('on %j the model sees the renaming in the header: %s', async (message, shown) => {
@@ -217,12 +219,12 @@ test.each<[message: string, shown: boolean]>([
   const errors = [{ ...MISTAKE, file: 'Blink.ino', message }]
   const { root } = new Folder(tempFolder({}))
     .init()
-    .commit({ 'Blink.ino': 'stop(1);\n', 'motor.h': 'struct Motor {\n  void stop(int);\n};\n' })
-    .write({ 'Blink.ino': 'halt(1);\n', 'motor.h': 'struct Motor {\n  void halt(int);\n};\n' })
+    .commit({ 'Blink.ino': 'stop(1);\n', 'motor.h': 'struct Motor { void stop(int); };\n' })
+    .write({ 'Blink.ino': 'halt(1);\n', 'motor.h': 'struct Motor { void halt(int); };\n' })
   await repairOf([], undefined, { projectFolder: root, errors, provider: { complete } }).done
   const [, end] = complete.mock.calls[0]![0].split(message)
   expect(end).toMatch(
-    shown ? /\n@@.*\n- {2}void stop\(int\);\n\+ {2}void halt\(int\);\n\n请/ : /^\n\n请输出编辑 JSON。$/,
+    shown ? /\n@@.*\n-.* stop\(int\).*\n\+.* halt\(int\).*\n\n请/ : /^\n\n请输出编辑 JSON。$/,
   )
   expect(end).not.toContain('halt(1)')
 })

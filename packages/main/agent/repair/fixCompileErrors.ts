@@ -6,7 +6,7 @@ import { unlessAborted } from '@larkspan/system/unlessAborted.ts'
 import { say } from '../../base/say.ts'
 import { readFile } from '../../workspace/project/fileContent.ts'
 import { askForEdits, buildFixPrompt, errorsWithNotes } from './askForEdits.ts'
-import { renamesFor } from './renamesFor.ts'
+import { changedDeclarations } from './changedDeclarations.ts'
 import { resolveProjectFile } from './resolveProjectFile.ts'
 import { TrialEdits } from './TrialEdits.ts'
 
@@ -92,8 +92,8 @@ async function editOnce(
   const content = await readFile(path).catch(() => undefined)
   if (content === undefined) return { stop: say('repair.unreadable') }
 
-  const renames = await unlessAborted(renamesFor(errors, path, projectFolder), signal)
-  const { prompt, unseen } = buildFixPrompt(path, content, errors, workspacePath, renames)
+  const declarations = await unlessAborted(changedDeclarations(errors, path, projectFolder), signal)
+  const { prompt, unseen } = buildFixPrompt(path, content, errors, workspacePath, declarations)
   const edits = await unlessAborted(askForEdits(provider, prompt, signal), signal)
   if (edits.length === 0) return { stop: say('repair.noEdits') }
   let applied = 0

@@ -1,4 +1,4 @@
-/** After a rename the compiler often says only that the old name is gone. git knows the new one. */
+/** After a rename the compiler often says only that the old name is gone, and of C that the arguments do not fit. */
 import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { CompileError } from '@larkspan/core/types/build.ts'
 import { readDiff } from '../../git/readDiff.ts'
@@ -7,12 +7,17 @@ import { makeRunner } from '../../git/run/makeRunner.ts'
 import { repoAt } from '../../git/run/repoAt.ts'
 
 const MAX_CHARS = 3000
-const MISSES_A_NAME = /^.*(?:declared|declaration matches|member|does not name|undefined reference)[^;\n]*/
+const MISSES_A_NAME =
+  /^.*(?:declared|declaration matches|member|does not name|undefined reference|arguments to|conflicting types)[^;\n]*/
 /** The last name between two quotes: `stop` of ‘void Motor::stop(int)’. */
 const QUOTED_NAME = /(\w+)(?:\([^'’]*\))?['’]/g
 
-/** The lines outside the file at `path` that have lost or got a missing name since the last commit. */
-export async function renamesFor(errors: CompileError[], path: string, folder: string): Promise<string> {
+/** The lines with such a name, outside the file at `path`, that have changed since the last commit. */
+export async function changedDeclarations(
+  errors: CompileError[],
+  path: string,
+  folder: string,
+): Promise<string> {
   const names = errors.flatMap(({ message }) =>
     Array.from(MISSES_A_NAME.exec(message)?.[0].matchAll(QUOTED_NAME) ?? [], ([, name]) => name!),
   )
@@ -21,9 +26,9 @@ export async function renamesFor(errors: CompileError[], path: string, folder: s
   const files = ['*.h', '*.hpp', '*.ino', `:(exclude,literal)${path}`]
   const look = await lookSafely(repoAt(git.runner, folder), ['diff', '-wU0', 'HEAD', '--', ...files])
   const hunks = readDiff(look.stdoutBytes).flatMap((part) => part.split(/^(?=@@ )/m).slice(1))
-  const renames = hunks.filter((hunk) => {
+  const declarations = hunks.filter((hunk) => {
     const [old, fresh] = [/^-.*/gm, /^\+.*/gm].map((side) => hunk.match(side)?.join('').split(/\W+/))
-    return old && fresh && names.some((name) => old.includes(name) !== fresh.includes(name))
+    return old && fresh && names.some((name) => old.includes(name) || fresh.includes(name))
   })
-  return cutWithEllipsis(renames.join('').trimEnd(), MAX_CHARS)
+  return cutWithEllipsis(declarations.join('').trimEnd(), MAX_CHARS)
 }
