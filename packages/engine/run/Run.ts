@@ -48,8 +48,8 @@ export interface Run {
   readonly answerParts: ChatMessage[]
 
   msgs: ChatMessage[]
-  /** What the user asked for, and the message of `msgs` that holds it now. */
-  readonly request?: { readonly text: string; holder: ChatMessage }
+  /** What the user asked for, with their comments on the plan, and the message of `msgs` that holds it now. */
+  readonly request?: { text: string; holder: ChatMessage }
   readonly maxContextTokens: number
   /** The input that the service counted in the last request; 0 when that says nothing about `msgs`. */
   lastActualTokens: number

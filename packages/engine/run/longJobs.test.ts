@@ -1,5 +1,6 @@
 import { estimateMessages } from '@larkspan/core/agent/estimateTokens.ts'
 import type { Fields } from '@larkspan/core/json/jsonFields.ts'
+import type { PlanDecision } from '@larkspan/core/types/agentRun.ts'
 import { type ToolCallResult, UNCHANGED_FILE } from '@larkspan/core/types/chat.ts'
 import type { Answer, Script } from '@larkspan/model-server/script.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -79,6 +80,22 @@ inBothProtocols((play) => {
     },
     120_000,
   )
+
+  test('what the user has said on the plan is kept word for word, like the request', async () => {
+    const decisions: PlanDecision[] = [
+      { action: 'feedback', feedback: 'Pin 9 is burnt.' },
+      { action: 'approve' },
+    ]
+    const plan = call('submit_plan', { plan: '1. Wire it' })
+    const edits = Array.from({ length: 12 }, (_, n) => call('edit_file', { n, text: 'code '.repeat(3000) }))
+    const run = await play([plan, plan, ...edits, { say: SUMMARY }], {
+      ...bigJob,
+      isPlanMode: true,
+      awaitPlanApproval: async () => decisions.shift()!,
+    })
+    const [, afterFrame] = JSON.stringify(run.lastMessages).split('</history-summary>')
+    expect(afterFrame).toContain('Pin 9 is burnt.')
+  })
 
   test('after a fold the model gets its plan back, and the last five files that it read and has not changed', async () => {
     planStore.upsertPlan('folded', buildAdhocPlan('folded', [{ title: 'Wire' }]))
