@@ -51,3 +51,9 @@ test('what goes wrong on the web is tried again in both languages, or in neither
   const uneven = Object.values(webTexts).filter(([chinese, english]) => mayPass(chinese) !== mayPass(english))
   expect(uneven).toEqual([])
 })
+
+test.each([
+  ['HTTP 429', true],
+  ['Error: 503 Service Unavailable', true],
+  ['/tmp/sketches/1F429C503A/sketch/Blink.ino.cpp:3: error', false],
+])('%s may pass by itself: %s', (failure, expected) => expect(mayPass(failure)).toBe(expected))

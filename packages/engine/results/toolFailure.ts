@@ -17,7 +17,7 @@ const SIGNS = {
 }
 
 const TRANSIENT =
-  /timeout|超时|timed ?out|econnreset|econnrefused|fetch failed|network|网络(?!搜索)|rate ?limit|429|temporar|暂时|服务器繁忙|overload|过载|50[23]/i
+  /timeout|超时|timed ?out|econnreset|econnrefused|fetch failed|network|网络(?!搜索)|rate ?limit|\b429\b|temporar|暂时|服务器繁忙|overload|过载|\b50[23]\b/i
 
 /** Classes a result that is already known to have failed; it is no failure test itself. */
 export function classifyToolFailure(text = '', toolName = ''): ToolFailureClass {
