@@ -8,7 +8,7 @@ import { repoAt } from '../../git/run/repoAt.ts'
 
 const MAX_CHARS = 3000
 const MISSES_A_NAME =
-  /^.*(?:declared|declaration matches|member|does not name|undefined reference|arguments to|conflicting types)[^;\n]*/
+  /^.*(?:declared|declaration matches|member|does not name|undefined reference|matching function|arguments to|conflicting types|override)[^;\n]*/
 /** The last name between two quotes: `stop` of ‘void Motor::stop(int)’. */
 const QUOTED_NAME = /(\w+)(?:\([^'’]*\))?['’]/g
 

@@ -212,6 +212,8 @@ test.each<[message: string, shown: boolean]>([
   ["undefined reference to `Motor::halt(int)'", true],
   ["too few arguments to function 'Motor'", true],
   ["conflicting types for 'Motor'", true],
+  ["no matching function for call to 'Motor::Motor(int)'", true],
+  ["'int Motor(int)' marked 'override', but does not override", true],
   ["expected ';' before 'stop'", false],
   ["'pause' was not declared in this scope", false],
 ])('on %j the model sees the renaming in the header: %s', async (message, shown) => {
