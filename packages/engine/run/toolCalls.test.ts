@@ -309,6 +309,7 @@ inBothProtocols((play) => {
     ['read_file', ['Error: ETIMEDOUT', 'text'], /\ntext\n/],
     ['read_file', ['Error: ETIMEDOUT', 'Error: again'], /ETIMEDOUT\n\n\[系统提示\] 已自动重试一次仍失败/],
     ['terminal', ['Error: ETIMEDOUT'], /ETIMEDOUT\n\n\[系统提示\] 工具失败.*可稍后重试/],
+    ['terminal', ['COMPILE FAILED:\nUsing library Network'], /Network\n</],
   ])('only a query is repeated after a passing failure: %s %j', async (tool, results, given) => {
     const run = await play([call(tool), done], { tools: { [tool]: inTurn(...results) } })
     expect([run.executed.length, run.toolTexts]).toEqual([results.length, [expect.stringMatching(given)]])

@@ -47,7 +47,8 @@ async function recover(
   const isFurther = isVerificationTool(name) && earlier !== undefined && earlier !== verdict
   const count = isFurther ? 1 : (run.failedTools.get(name) ?? 0) + 1
   run.failedTools.set(name, count)
-  const advice = agentText(`advice.${classifyToolFailure(failure.text, name)}`)
+  const failureClass = classifyToolFailure(failure.text, name)
+  const advice = agentText(`advice.${failureClass}`)
   const withNote = (note: string) => ({ ...failure, text: `${failure.text}\n\n${note}` })
 
   if (count >= FAILURES_BEFORE_ESCALATION) {
@@ -56,7 +57,10 @@ async function recover(
     return withNote(agentText('advice.keepsFailing', { tool: name, count, advice }) + prior)
   }
   if (count > 1 || failure.isLasting || !mayPass(failure.text)) return failure
-  if (!isSafeToRepeat(call)) return withNote(agentText('advice.mayPass', { advice }))
+  if (!isSafeToRepeat(call)) {
+    // The output of a compiler names functions that are "overloaded", and libraries such as Network.
+    return failureClass === 'compile' ? failure : withNote(agentText('advice.mayPass', { advice }))
+  }
 
   console.warn(`[Agent] ${name} failed for a reason that may pass; it runs once more`)
   await sleep(run, RETRY_DELAY_MS)
