@@ -1,4 +1,4 @@
-/** After a rename the compiler often says only that the old name is gone, and of C that the arguments do not fit. */
+/** The compiler says that a name is gone, or that its arguments do not fit. What the user has made of it, git knows. */
 import { cutWithEllipsis } from '@larkspan/core/text/cutText.ts'
 import type { CompileError } from '@larkspan/core/types/build.ts'
 import { readDiff } from '../../git/readDiff.ts'
@@ -7,28 +7,27 @@ import { makeRunner } from '../../git/run/makeRunner.ts'
 import { repoAt } from '../../git/run/repoAt.ts'
 
 const MAX_CHARS = 3000
-const MISSES_A_NAME =
+const DOUBTS_A_NAME =
   /^.*(?:declared|declaration matches|member|does not name|undefined reference|matching function|arguments to|conflicting types|override)[^;\n]*/
-/** The last name between two quotes: `stop` of ‘void Motor::stop(int)’. */
-const QUOTED_NAME = /(\w+)(?:\([^'’]*\))?['’]/g
+/** The last name between two quotes: `stop` of ‘void Motor::stop(int)’. A function is also marked ‘override’. */
+const QUOTED_NAME = /\b(?!override\b)(\w+)(?:\([^'’]*\))?['’]/g
 
-/** The lines with such a name, outside the file at `path`, that have changed since the last commit. */
+/** The lines with a doubted name, outside the file at `path`, that have changed since the last commit. */
 export async function changedDeclarations(
   errors: CompileError[],
   path: string,
   folder: string,
 ): Promise<string> {
   const names = errors.flatMap(({ message }) =>
-    Array.from(MISSES_A_NAME.exec(message)?.[0].matchAll(QUOTED_NAME) ?? [], ([, name]) => name!),
+    Array.from(DOUBTS_A_NAME.exec(message)?.[0].matchAll(QUOTED_NAME) ?? [], ([, name]) => name!),
   )
   const git = await makeRunner()
   if (names.length === 0 || !git.ok) return ''
   const files = ['*.h', '*.hpp', '*.ino', `:(exclude,literal)${path}`]
   const look = await lookSafely(repoAt(git.runner, folder), ['diff', '-wU0', 'HEAD', '--', ...files])
   const hunks = readDiff(look.stdoutBytes).flatMap((part) => part.split(/^(?=@@ )/m).slice(1))
-  const declarations = hunks.filter((hunk) => {
-    const [old, fresh] = [/^-.*/gm, /^\+.*/gm].map((side) => hunk.match(side)?.join('').split(/\W+/))
-    return old && fresh && names.some((name) => old.includes(name) || fresh.includes(name))
-  })
+  const holdsName = new RegExp(`^[-+].*\\b(?:${names.join('|')})\\b`, 'm')
+  // What is only gone, or only new, does not tell how to mend a call.
+  const declarations = hunks.filter((hunk) => /^-.*^\+/ms.test(hunk) && holdsName.test(hunk))
   return cutWithEllipsis(declarations.join('').trimEnd(), MAX_CHARS)
 }

@@ -216,17 +216,23 @@ test.each<[message: string, shown: boolean]>([
   ["'int Motor(int)' marked 'override', but does not override", true],
   ["expected ';' before 'stop'", false],
   ["'pause' was not declared in this scope", false],
-])('on %j the model sees the renaming in the header: %s', async (message, shown) => {
+])('on %j the model sees what the header has in place of the old line: %s', async (message, shown) => {
   const complete = vi.fn(async (_prompt: string) => '')
   const errors = [{ ...MISTAKE, file: 'Blink.ino', message }]
   const { root } = new Folder(tempFolder({}))
     .init()
-    .commit({ 'Blink.ino': 'stop(1);\n', 'motor.h': 'struct Motor { void stop(int); };\n' })
-    .write({ 'Blink.ino': 'halt(1);\n', 'motor.h': 'struct Motor { void halt(int); };\n' })
+    .commit({
+      'Blink.ino': 'stop(1);\n',
+      'motor.h': 'struct Motor { void stop(int); };\n\nint a() override;\n',
+    })
+    .write({
+      'Blink.ino': 'halt(1);\n',
+      'motor.h': 'struct Motor { void halt(int); };\n\nint b() override;\n',
+    })
   await repairOf([], undefined, { projectFolder: root, errors, provider: { complete } }).done
   const [, end] = complete.mock.calls[0]![0].split(message)
   expect(end).toMatch(
-    shown ? /\n@@.*\n-.* stop\(int\).*\n\+.* halt\(int\).*\n\n请/ : /^\n\n请输出编辑 JSON。$/,
+    shown ? /^\n\n.*\n@@.*\n-.* stop\(int\).*\n\+.* halt\(int\).*\n\n请/ : /^\n\n请输出编辑 JSON。$/,
   )
   expect(end).not.toContain('halt(1)')
 })
