@@ -13,12 +13,15 @@ import { within } from '@larkspan/system/pathGuard.ts'
 const DAY_MS = 86_400_000
 const MAX_REMEMBERED = 200
 const MAX_LABEL_CHARS = 40
+/** A tool may put a few words around what it has cut. A text that is longer only quotes it. */
+const MAX_AROUND_CUT = 500
 
 /** Without this, a model that reads a saved output back would cause another copy with every read. */
 const savedPaths = new Map<string, string>()
-/** A tool may put a few words around what it has cut. */
-const MAX_AROUND_CUT = 500
-/** A tool cuts its answer, and a small window cuts that again: the file is to hold all of it, not the first cut. */
+/**
+ * By the note in a cut text, the length of the first that had it. A tool cuts its answer, and a small window cuts that
+ * again: the file is to hold all of it, not the first cut.
+ */
 const cutLengths = new Map<string, number>()
 
 /** The folder of saved outputs, made again if somebody removed it. */
