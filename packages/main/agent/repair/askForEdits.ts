@@ -50,16 +50,29 @@ export async function askForEdits(
   return parseEdits(answer)
 }
 
-/** Below its message each error has the compiler's notes, which tell what a changed function looks like now. */
-export function errorsWithNotes(found: CompileError[]): CompileError[] {
-  let below = ''
+/**
+ * Below its message each error has the compiler's notes, which tell what a changed function looks like now. Of one in
+ * another file they may name only the place, so `textAt` gives the text.
+ */
+export function errorsWithNotes(
+  found: CompileError[],
+  textAt: (note: CompileError) => string,
+): CompileError[] {
+  let notes: CompileError[] = []
   const errors = found.toReversed().flatMap((item) => {
-    const { column, category, message } = item
-    const [, file = item.file, line = item.line] = PLACE_OF_CALL.exec(message) ?? []
-    const notes = below
-    below = category === 'note' ? `\n${file}:${line}:${column}: note: ${message}${below}` : ''
-    if (category !== 'error') return []
-    return { ...item, file, line: Number(line), message: message + cutWithEllipsis(notes, MAX_NOTES_CHARS) }
+    if (item.category === 'note') {
+      notes.unshift(item)
+      return []
+    }
+    const [, file = item.file, line = item.line] = PLACE_OF_CALL.exec(item.message) ?? []
+    const below = notes.map((note) => {
+      const text = note.file === file ? '' : textAt(note)
+      return `\n${note.file}:${note.line}:${note.column}: note: ${note.message}${text}`
+    })
+    notes = []
+    if (item.category !== 'error') return []
+    const message = item.message + cutWithEllipsis(below.join(''), MAX_NOTES_CHARS)
+    return { ...item, file, line: Number(line), message }
   })
   return errors.toReversed()
 }

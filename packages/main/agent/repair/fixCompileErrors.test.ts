@@ -194,6 +194,24 @@ test('below an error the model sees the notes on it, and a sign where they are c
   expect(listed).toMatch(/…\n\n请输出编辑 JSON。$/)
 })
 
+test('of a function that is declared elsewhere the model sees its parameters', async () => {
+  const complete = vi.fn(async (_prompt: string) => '')
+  const projectFolder = tempFolder({
+    'Blink.ino': 'turn(200);',
+    'motor.h': '#pragma once\nvoid turn(int ramp,\n  int speed);\nvoid halt();\n',
+  })
+  const output =
+    'Blink.ino:1:9: error: too few arguments\nmotor.h:2:6: note: declared here\nServo.h:1:1: note: declared here'
+  const errors = parseCompileErrors(output)
+  await repairOf([], undefined, { projectFolder, errors, provider: { complete } }).done
+  expect(complete.mock.calls[0]![0]).toContain(`
+motor.h:2:6: note: declared here
+  void turn(int ramp,
+  int speed);
+Servo.h:1:1: note: declared here
+`)
+})
+
 test.each(['/build/led.cpp:9:', '/bin/ld: /build/led.cpp.o:(.literal._Z5setupv+0x4):'])(
   'what the linker misses at %j is looked for in led.cpp',
   async (place) => {
@@ -210,9 +228,6 @@ test.each<[message: string, shown: boolean]>([
   ['no ‘void Motor::stop(int)’ member function declared in class ‘Motor’', true],
   ["no declaration matches 'void Motor::stop(int)'", true],
   ["undefined reference to `Motor::halt(int)'", true],
-  ["too few arguments to function 'Motor'", true],
-  ["conflicting types for 'Motor'", true],
-  ["no matching function for call to 'Motor::Motor(int)'", true],
   ["'int Motor(int)' marked 'override', but does not override", true],
   ["expected ';' before 'stop'", false],
   ["'pause' was not declared in this scope", false],

@@ -7,6 +7,7 @@ import { say } from '../../base/say.ts'
 import { readFile } from '../../workspace/project/fileContent.ts'
 import { askForEdits, buildFixPrompt, errorsWithNotes } from './askForEdits.ts'
 import { changedDeclarations } from './changedDeclarations.ts'
+import { declarationAt } from './declarationAt.ts'
 import { resolveProjectFile } from './resolveProjectFile.ts'
 import { TrialEdits } from './TrialEdits.ts'
 
@@ -32,11 +33,12 @@ export interface CompileFixResult {
 
 /** Throws when the model or the compiler cannot be reached; the files are restored then too. */
 export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult> {
-  const { recompile, onStatus } = repair
+  const { recompile, onStatus, projectFolder, workspacePath } = repair
+  const textAt = (note: CompileError) => declarationAt(note, projectFolder, workspacePath)
   const result = { fixed: false, rounds: 0, appliedEdits: 0 }
   const trial = new TrialEdits()
   const mended = new Set<string>()
-  let errors = errorsWithNotes(repair.errors)
+  let errors = errorsWithNotes(repair.errors, textAt)
   let max = MAX_ROUNDS
 
   async function compileAgain(status: string) {
@@ -46,7 +48,7 @@ export async function fixCompileErrors(repair: Repair): Promise<CompileFixResult
     if (compiled.obstacle) throw new Error(ofCategory(compiled.errors, 'error')[0]?.message)
     result.fixed = compiled.success
     // A compile that the user has cancelled has no errors, which ends the repair.
-    errors = errorsWithNotes(compiled.errors)
+    errors = errorsWithNotes(compiled.errors, textAt)
   }
 
   try {
