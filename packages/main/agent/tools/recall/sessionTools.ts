@@ -42,7 +42,7 @@ export const searchSessionsTool: AgentTool = {
     if (!query)
       return invalidArgsError('search_sessions', say('earlierChats.noQuery'), say('earlierChats.whichWords'))
     const found = await findChats(query, run, args.projectPath)
-    if (found.length === 0) return say('earlierChats.noneWithAll', { query })
+    if (found.length === 0) return say('earlierChats.noneWithAll', { query, current: run.sessionId ?? '' })
     const timeOf = (ts: number) => (ts ? new Date(ts).toLocaleString(appLanguage()) : '?')
     const limit = boundedArg(args.limit, SHOWN_CHATS, 1, Infinity)
     return listHits(found, ({ role, ts }) => `${role} · ${timeOf(ts)}`, 'earlierChats.foundIsData', limit)
