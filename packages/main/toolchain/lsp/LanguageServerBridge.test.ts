@@ -280,12 +280,20 @@ test('definitions lead to other tabs and to the core, but to no other file outsi
   expect(await read(uri.replace(/\w+\.\w+$/, 'Print.h'))).toBeNull()
   expect(await read((await definition(0, 14)).uri)).toBeNull()
 
-  editor.open('plain.cpp', 'void pump();\nvoid start() { pump(); }')
+  const plain = 'void pump();\nvoid start() { pump(); }'
+  writeFileSync(join(project, 'plain.cpp'), plain)
+  editor.open('plain.cpp', plain)
   await editor.errorsOf('plain.cpp').toEqual([])
   editor.close(MAIN)
   expect(await editor.ask('definition', 'plain.cpp', 1, 16)).toMatchObject([
     { uri: pathToUri(join(project, 'pump.ino')) },
   ])
+
+  editor.close('plain.cpp')
+  const known = () => editor.bridge.getDiagnostics(pathToUri(join(project, 'plain.cpp')))
+  expect(known()).toEqual([])
+  editor.caller.notify('workspace/didChangeWatchedFiles', {})
+  expect(known()).toBeUndefined()
 })
 
 test('a definition is found in a source that has never been opened', async () => {

@@ -168,7 +168,12 @@ export class LanguageServerBridge {
     if (method === 'textDocument/didChange' && this.#texts.has(path))
       this.#setText(path, firstText(fieldsOf(listOf(params.contentChanges).at(-1)).text))
     if (method === 'textDocument/didClose') this.#setText(path, undefined)
-    if (method === 'workspace/didChangeWatchedFiles') this.#help?.recheck()
+    if (method === 'workspace/didChangeWatchedFiles') {
+      this.#help?.recheck()
+      // That is only done for open files, to which all tabs of the sketch belong.
+      for (const path of this.#diagnostics.keys())
+        if (!this.#texts.has(path) && !isInoFile(path)) this.#diagnostics.delete(path)
+    }
   }
 
   async #answer(method: string, params: Fields): Promise<RpcMessage | undefined> {
