@@ -290,10 +290,11 @@ test('definitions lead to other tabs and to the core, but to no other file outsi
   ])
 
   editor.close('plain.cpp')
-  const known = () => editor.bridge.getDiagnostics(pathToUri(join(project, 'plain.cpp')))
-  expect(known()).toEqual([])
+  const known = () =>
+    ['plain.cpp', MAIN].map((name) => editor.bridge.getDiagnostics(pathToUri(join(project, name))))
+  expect(known()).toEqual([[], []])
   editor.caller.notify('workspace/didChangeWatchedFiles', {})
-  expect(known()).toBeUndefined()
+  expect(known()).toEqual([undefined, undefined])
 })
 
 test('a definition is found in a source that has never been opened', async () => {

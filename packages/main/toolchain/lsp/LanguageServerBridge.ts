@@ -170,9 +170,10 @@ export class LanguageServerBridge {
     if (method === 'textDocument/didClose') this.#setText(path, undefined)
     if (method === 'workspace/didChangeWatchedFiles') {
       this.#help?.recheck()
-      // That is only done for open files, to which all tabs of the sketch belong.
+      // That is only done for what is open.
+      const open = new Set([...this.#texts.keys()].map(asChecked))
       for (const path of this.#diagnostics.keys())
-        if (!this.#texts.has(path) && !isInoFile(path)) this.#diagnostics.delete(path)
+        if (!open.has(asChecked(path))) this.#diagnostics.delete(path)
     }
   }
 
@@ -220,6 +221,9 @@ export class LanguageServerBridge {
 
 // The user's CMake then writes down how it compiles each file, which `ownDatabase.ts` reads.
 process.env.CMAKE_EXPORT_COMPILE_COMMANDS ??= 'ON'
+
+/** clangd checks the tabs of a sketch as one, of which any may be open. */
+const asChecked = (path: string) => (isInoFile(path) ? dirname(path) : path)
 
 /** `build_opt.h` holds flags for the compiler. */
 const isCode = (path: string) => isCppFile(path) && basename(path) !== 'build_opt.h'
