@@ -83,8 +83,12 @@ export const conversationToolMessages = {
     'No earlier conversation matches “{query}”. Try fewer or shorter words.',
   ],
   'earlierChats.noneWithAll': [
-    '未找到与「{query}」相关的历史会话。可减少关键词或换成更短的词重试（多个词是"全都要命中"，写得越长越容易搜不到）。未传 projectPath 时只查当前项目的会话；传 projectPath: "" 可查所有项目的。当前会话不在搜索范围内；其中你已看不到的内容，可用 sessionId "{current}" 读取。',
-    'No earlier conversation matches “{query}”. Try fewer or shorter words (all of them must occur). Without projectPath only those of the current project are searched; projectPath "" searches all. This chat is not searched; read what you no longer see of it by sessionId "{current}".',
+    '未找到与「{query}」相关的历史会话。可减少关键词或换成更短的词重试（多个词是"全都要命中"，写得越长越容易搜不到）。',
+    'No earlier conversation matches “{query}”. Try fewer or shorter words (all of them must occur).',
+  ],
+  'earlierChats.searched': [
+    '未传 projectPath 时只查当前项目的会话；传 projectPath: "" 可查所有项目的。当前会话不在搜索范围内；其中你已看不到的内容，可用 sessionId "{current}" 读取。',
+    'Without projectPath only those of the current project are searched; projectPath "" searches all. This chat is not searched; read what you no longer see of it by sessionId "{current}".',
   ],
   'earlierChats.hit': [
     '[{number}] 会话 {id}（{about}）\n   {snippet}',

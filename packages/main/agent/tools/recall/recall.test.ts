@@ -52,6 +52,9 @@ test('a search finds the other chats of the project, and their words cannot end 
     expect(await call(tool)).toMatch(`Error: 工具 ${tool} 参数无效`)
   }
   expect(await call('search_sessions', { query: 'servo', projectPath: '/w/q' })).toContain('elsewhere')
+  // A chance hit would else pass for all that was ever said.
+  for (const query of ['servo', 'pump'])
+    expect(await call('search_sessions', { query })).toMatch(/只查当前项目的会话.*sessionId "now"/)
 })
 
 test('without a project, the chats of every project are searched, and those that had none', async () => {

@@ -42,10 +42,17 @@ export const searchSessionsTool: AgentTool = {
     if (!query)
       return invalidArgsError('search_sessions', say('earlierChats.noQuery'), say('earlierChats.whichWords'))
     const found = await findChats(query, run, args.projectPath)
-    if (found.length === 0) return say('earlierChats.noneWithAll', { query, current: run.sessionId ?? '' })
+    const searched = say('earlierChats.searched', { current: run.sessionId ?? '' })
+    if (found.length === 0) return `${say('earlierChats.noneWithAll', { query })}\n${searched}`
     const timeOf = (ts: number) => (ts ? new Date(ts).toLocaleString(appLanguage()) : '?')
     const limit = boundedArg(args.limit, SHOWN_CHATS, 1, Infinity)
-    return listHits(found, ({ role, ts }) => `${role} · ${timeOf(ts)}`, 'earlierChats.foundIsData', limit)
+    const hits = listHits(
+      found,
+      ({ role, ts }) => `${role} · ${timeOf(ts)}`,
+      'earlierChats.foundIsData',
+      limit,
+    )
+    return `${hits}\n\n${searched}`
   },
 }
 
