@@ -162,10 +162,6 @@ export const commandToolMessages = {
     '未找到匹配 "{query}" 的符号。可改用 search_files 搜索文本。',
     'No symbol matches "{query}". Search the text with search_files.',
   ],
-  'lsp.moreSymbols': [
-    '... (共 {total} 个匹配，已显示前 {shown}。可细化 query)',
-    '... ({total} match; the first {shown} are shown. Narrow the query)',
-  ],
   'lsp.noFile': [
     '文件未找到: {path}\n提示：用 list_files 确认真实路径后重试。',
     'The file was not found: {path}\nFind the real path with list_files and try again.',

@@ -109,6 +109,10 @@ export const pluginToolMessages = {
   'output.length': ['共 {n} 字符', '{n} character(s) in all'],
   'output.none': ['(无输出)', '(no output)'],
   'output.lines': ['... (共 {n} 行，已截断)', '... ({n} line(s) in all)'],
+  'output.moreMatches': [
+    '... (共 {total} 个匹配，已显示前 {shown}。可细化 query)',
+    '... ({total} match; the first {shown} are shown. Narrow the query)',
+  ],
   'output.noField': ['(字段 {pick} 不存在)', '(There is no field {pick})'],
   'cli.inTerminal': ['(已在终端打开: {command})', '(Opened in the terminal: {command})'],
   'pluginTools.label': ['插件 {pluginId} 的工具 {name}', 'the tool {name} of the plugin {pluginId}'],

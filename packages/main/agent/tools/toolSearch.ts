@@ -40,7 +40,7 @@ export const toolSearchTool: AgentTool = {
       return say('common.labelled', { label: `- ${name}`, text })
     })
     if (found.length > hits.length)
-      lines.push(say('lsp.moreSymbols', { total: found.length, shown: hits.length }))
+      lines.push(say('output.moreMatches', { total: found.length, shown: hits.length }))
     return { text: [say('toolSearch.found', { count: hits.length }), ...lines].join('\n'), addTools: hits }
   },
 }

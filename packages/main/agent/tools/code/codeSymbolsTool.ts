@@ -35,7 +35,7 @@ export const codeSymbolsTool: AgentTool = {
     if (!found?.length) return say('codeSymbols.none', { query })
 
     const hits = found.slice(0, boundedArg(args.limit, 20, 1, Infinity))
-    const more = say('lsp.moreSymbols', { total: found.length, shown: hits.length })
+    const more = say('output.moreMatches', { total: found.length, shown: hits.length })
     const lines = hits.map(
       ({ name, kind, filePath, line }, index) => `[${index + 1}] ${name} [${kind}] ${filePath}:${line}`,
     )

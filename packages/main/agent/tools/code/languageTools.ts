@@ -132,7 +132,7 @@ async function findWorkspaceSymbols(args: ToolArgs): Promise<string | FailedCall
     .map(({ name, kind, location }) => `${name} [${kindName(kind)}] ${describeLocation(location)}`)
   if (lines.length === 0) return say('lsp.noSymbols', { query })
   const shown = lines.slice(0, MAX_WORKSPACE_SYMBOLS)
-  const more = say('lsp.moreSymbols', { total: lines.length, shown: shown.length })
+  const more = say('output.moreMatches', { total: lines.length, shown: shown.length })
   return [...shown, ...(lines.length > shown.length ? [more] : [])].join('\n')
 }
 

@@ -94,7 +94,7 @@ function listHits(
     }),
   )
   const list = framed('untrusted-session-search', entries.join('\n\n'), warning)
-  const more = say('lsp.moreSymbols', { total: found.length, shown: hits.length })
+  const more = say('output.moreMatches', { total: found.length, shown: hits.length })
   return found.length > hits.length ? `${list}\n\n${more}` : list
 }
 
