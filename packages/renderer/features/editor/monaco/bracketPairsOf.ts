@@ -8,7 +8,6 @@ interface BracketPairs {
 interface Pair {
   range: monaco.Range
   closingBracketRange?: monaco.Range
-  openingBracketInfo: object
 }
 
 export const bracketPairsOf = (model: Model): BracketPairs => Reflect.get(model, 'bracketPairs')
