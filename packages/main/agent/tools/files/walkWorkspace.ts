@@ -28,11 +28,11 @@ export interface WorkspaceFile {
 export function walkWorkspace(
   workspace: string,
   start: string,
-  committed: string[],
+  committed: Set<string>,
 ): Generator<WorkspaceFile | undefined> {
   const ignored = loadGitignoreNames(workspace)
   const isIgnored = (name: string, label: string) =>
-    [name, `/${label}`].some((rule) => ignored.has(rule.toLowerCase())) && !committed.includes(label)
+    [name, `/${label}`].some((rule) => ignored.has(rule.toLowerCase())) && !committed.has(label)
 
   function* walk(folder: string, prefix: string): Generator<WorkspaceFile | undefined> {
     yield undefined

@@ -5,7 +5,7 @@ export interface SearchJob {
   /** The folder or the one file to search. */
   start: string
   /** The files that are searched though `.gitignore` names them. */
-  committed: string[]
+  committed: Set<string>
   pattern: string
   contextLines: number
   /** The page: from this match to before `end`. */
