@@ -52,10 +52,16 @@ export function walkWorkspace(
 export const labelOf = (workspace: string, path: string): string =>
   relative(workspace, path).replaceAll(sep, '/')
 
-/** The newest come first; installed libraries last, since a new one would crowd out the user's own files. */
-export function newestFirst<File extends { label: string; changedAt: number }>(files: File[]): File[] {
-  const isInstalled = ({ label }: File) => Number(isSharedName(label.split('/')[0] ?? ''))
-  return files.sort((a, b) => isInstalled(a) - isInstalled(b) || b.changedAt - a.changedAt)
+/**
+ * The newest come first, behind them those that `isLate` names; installed libraries last, since a new one would crowd out
+ * the user's own files.
+ */
+export function newestFirst<File extends { label: string; changedAt: number }>(
+  files: File[],
+  isLate: (file: File) => boolean = () => false,
+): File[] {
+  const rankOf = (file: File) => (isSharedName(file.label.split('/')[0] ?? '') ? 2 : 0) + Number(isLate(file))
+  return files.sort((a, b) => rankOf(a) - rankOf(b) || b.changedAt - a.changedAt)
 }
 
 /**
