@@ -145,6 +145,7 @@ describe('files', () => {
     ['GBK stays GBK beside a line in UTF-8', 'e4b8ad0ad6d0', 'e4b8ad0ad6d021'],
     ['Big5 keeps its bytes among UTF-8', 'c3a90ac3a90aa657a4a4a4e5', 'c3a90ac3a90aa657a4a4a4e521'],
     ['Windows-1252 with a euro sign becomes UTF-8', '3580', '35e282ac21'],
+    ['a line that stays keeps its euro sign', '80350a35', '80350a3521'],
     ['UTF-16 stays UTF-16', 'fffe6100', 'fffe61002100'],
     ['UTF-8 keeps its byte-order mark', 'efbbbfe4b8ad', 'efbbbfe4b8ad21'],
   ])('after an edit, %s', async (_what, before, after) => {
