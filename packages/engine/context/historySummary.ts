@@ -5,10 +5,10 @@ import { cutWithEllipsis, cutWithMarker } from '@larkspan/core/text/cutText.ts'
 import type { ChatMessage } from '@larkspan/core/types/chat.ts'
 import { wrapUntrustedFrame } from './untrusted.ts'
 
-/** Gets the key lines and the folded messages, and writes a better summary. */
+/** Gets the key lines and the folded messages, those of a run also as they were `sent`, and writes a better summary. */
 export type Summarize<Message = ChatMessage> = (
   foldedText: string,
-  context: { messages: Message[]; manual?: true },
+  context: { messages: Message[]; sent?: ChatMessage[]; manual?: true },
 ) => Promise<string | null | undefined>
 
 /** The summary that once stood for the first `count` of these messages. */
