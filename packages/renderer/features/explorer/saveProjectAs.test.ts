@@ -48,6 +48,22 @@ test('what is typed before a project is copied, or meanwhile, goes into the copy
   })
 })
 
+test('a chooser that is cancelled leaves every edit unsaved, also in a file outside the project', async () => {
+  const { openProject, openFile, updateFileContent } = editorStore.getState()
+  fakeCore.answer('project:readFile', () => 'a')
+  const save = vi.fn()
+  fakeCore.answer('project:save', save)
+  await openProject(projectOf('/w/Old', 'Old.ino'))
+  openFile('/w/Far/far.h', 'a')
+  for (const { id } of editorStore.getState().openFiles) updateFileContent(id, 'typed')
+  fakeCore.answer('project:saveAs', () => null)
+
+  await saveProjectAs()
+  expect(save).not.toHaveBeenCalled()
+  expect(editorStore.getState().openFiles).toMatchObject([{ dirty: true }, { dirty: true }])
+  editorStore.setState(editorStore.getInitialState())
+})
+
 test.each([
   ['the old place takes no more edits', ['New.ino', 'b.h', 'c.h'], undefined],
   ['nothing of it can be read', [], expect.stringContaining('c.h')],
