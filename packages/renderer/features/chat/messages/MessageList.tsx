@@ -5,7 +5,6 @@ import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useSt
 import { flushSync } from 'react-dom'
 import { useText } from '../../../base/i18n/text.ts'
 import { Button } from '../../../base/kit/Button.tsx'
-import { untilSettled } from '../../../base/kit/untilSettled.ts'
 import { isRequest } from '../aiStore.ts'
 import { MessageRail } from './MessageRail.tsx'
 import { type MessageActions, MessageRow } from './MessageRow.tsx'
@@ -17,6 +16,8 @@ const WINDOW_STEP = 200
 const WINDOW_MARGIN = 20
 /** The browser watches each block for whether it is in sight, and lays out the newest two in any case. */
 const ROWS_PER_BLOCK = 10
+/** So long the browser takes to lay out the blocks that have come near, which moves the rows. */
+const SETTLING_FRAMES = 3
 const OUTLINE_MS = 1300
 
 export interface MessageListHandle {
@@ -66,11 +67,14 @@ export function MessageList({
 
   /** Not smoothly: rows take their true height only when they come near, and a glide would end beside its goal. */
   function scrollTo(id: string, block: ScrollLogicalPosition) {
-    setFollowing(false)
-    untilSettled(() => {
+    let framesLeft = SETTLING_FRAMES
+    const go = () => {
       rowOf(id)?.scrollIntoView({ block })
       followAtEnd() // where there was nowhere to go
-    })
+      if (framesLeft-- > 0) requestAnimationFrame(go)
+    }
+    setFollowing(false)
+    go()
   }
 
   function showEarlier() {
