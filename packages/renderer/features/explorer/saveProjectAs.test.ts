@@ -1,5 +1,5 @@
 import type { ProjectInfo } from '@larkspan/core/types/project.ts'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { toastStore } from '../../base/kit/showToast.ts'
 import { fakeCore } from '../../base/testing/fakeBridge.ts'
 import { coverStore, showCover } from '../editor/coverStore.ts'
@@ -10,6 +10,11 @@ import { saveProjectAs } from './saveProjectAs.ts'
 
 vi.mock('../../base/bridge.ts', () => import('../../base/testing/fakeBridge.ts'))
 vi.stubGlobal('window', new EventTarget())
+
+beforeEach(() => {
+  editorStore.setState(editorStore.getInitialState())
+  toastStore.setState({ toasts: [] })
+})
 
 const toasts = () => toastStore.getState().toasts.map(({ text }) => text)
 
@@ -61,7 +66,20 @@ test('a chooser that is cancelled leaves every edit unsaved, also in a file outs
   await saveProjectAs()
   expect(save).not.toHaveBeenCalled()
   expect(editorStore.getState().openFiles).toMatchObject([{ dirty: true }, { dirty: true }])
-  editorStore.setState(editorStore.getInitialState())
+})
+
+test('edits that another program has just written over are chosen about before there is a copy', async () => {
+  const { openProject, updateFileContent } = editorStore.getState()
+  fakeCore.answer('project:readFile', () => 'a')
+  await openProject(projectOf('/w/Old', 'Old.ino'))
+  updateFileContent('/w/Old/Old.ino', 'typed')
+  fakeCore.answer('project:readFile', () => 'theirs')
+  const choose = vi.fn()
+  fakeCore.answer('project:saveAs', choose)
+
+  await saveProjectAs()
+  expect(choose).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([expect.stringContaining('Old.ino')])
 })
 
 test.each([
@@ -108,6 +126,5 @@ test.each([
     openFiles: [{ id: '/x/New/New.ino' }, { id: '/x/New/b.h' }],
     activeFileId: '/x/New/b.h',
   })
-  expect(toasts().at(-1)).toEqual(notice)
-  toastStore.setState({ toasts: [] })
+  expect(toasts()[0]).toEqual(notice)
 })
