@@ -19,9 +19,9 @@ const ABOUT_THE_PAST = [
     past: /^\w+ (?:you|it|they|everything|(?:the|all) (?:\w+ )?\w+) (?:all |already )?(?:done|finished|changed|written|compiled|uploaded|installed|tested)\b/i,
   },
   {
-    asks: /^[^把再]*(?:什么|哪|几个|多少|没$|如何|有没有|总结|列出|说明|告诉我)[^把再]*$/,
+    asks: /^[^把再]*(?:什么|哪|几个|多少|吗|没$|如何|有没有|总结|列出|说明|告诉我)[^把再]*$/,
     // "改了什么" asks about the agent's work; "显示跑了多少圈" orders some.
-    past: /刚才|之前|上次|改动|进度|(?:你|改|做|写|加|删|装|修|编译|上传|测试)\S{0,2}[了过]/,
+    past: /刚才|之前|上次|改动|进度|(?:你|改|做|写|加|删|装|修|编译|上传|测试)\S{0,2}[了过]|[了过](?:什么|哪)\S{0,4}$/,
   },
 ]
 

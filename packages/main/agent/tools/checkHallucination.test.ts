@@ -61,6 +61,8 @@ test.each<[request: string, isTold: boolean]>([
   ['Is that on the board now?', true],
   ['Does the board have the new sketch?', true],
   ['板子上是新程序吗？', true],
+  ['请问上传成功了吗？', true],
+  ['用了哪些库', true],
   ['Thanks!', true],
   ['Can you upload it again?', false],
   ['Why not upload it again?', false],
