@@ -143,6 +143,7 @@ describe('files', () => {
   test.skipIf(process.platform === 'win32').each([
     ['GBK keeps its bytes', 'ced282839db2', 'ced282839db221'],
     ['GBK stays GBK beside a line in UTF-8', 'e4b8ad0ad6d0', 'e4b8ad0ad6d021'],
+    ['GBK stays GBK where UTF-8 has letters of the same bytes', 'cbae0ac3bf0ad6d0', 'cbae0ac3bf0ad6d021'],
     ['Big5 keeps its bytes among UTF-8', 'c3a90ac3a90aa657a4a4a4e5', 'c3a90ac3a90aa657a4a4a4e521'],
     ['Windows-1252 with a euro sign becomes UTF-8', '3580', '35e282ac21'],
     ['a line that stays keeps its euro sign', '80350a35', '80350a3521'],
