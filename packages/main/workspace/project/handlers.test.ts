@@ -149,6 +149,7 @@ describe('files', () => {
     ['a line that stays keeps its euro sign', '80350a35', '80350a3521'],
     ['UTF-16 stays UTF-16', 'fffe6100', 'fffe61002100'],
     ['UTF-8 keeps its byte-order mark', 'efbbbfe4b8ad', 'efbbbfe4b8ad21'],
+    ['also where a letter of it is broken', 'efbbbfe4b8ad0ae4b8', 'efbbbfe4b8ad0ae4b821'],
   ])('after an edit, %s', async (_what, before, after) => {
     const path = setUp({ 'a.h': Buffer.from(before, 'hex') }).at('a.h')
     await ask('project:save', { path, content: `${await ask('project:readFile', { path })}!` })
