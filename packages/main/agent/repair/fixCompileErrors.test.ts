@@ -268,7 +268,7 @@ test.each(['motor.cpp', 'Blink.ino'])(
       .write({ [file]: 'struct A {\n  int halt;\n};\nvoid halt() {\n}\n  pause();\n' })
     await repairOf([], undefined, { projectFolder: root, errors, provider: { complete } }).done
     expect(complete.mock.calls[0]![0]).toMatch(
-      /\n-  int stop;\n\+  int halt;\n@@.*\n-void stop\(\) {\n\+void halt\(\) {\n\n请/,
+      /\n- {2}int stop;\n\+ {2}int halt;\n@@.*\n-void stop\(\) {\n\+void halt\(\) {\n\n请/,
     )
   },
 )
