@@ -27,8 +27,10 @@ export function parseStepsFromPlan(planText: string): { steps: { title: string; 
   return { steps }
 }
 
+/** "Step 2 wires the button." alone explains one. */
 export const hasSteps = (text: string): boolean =>
-  linesOf(text).some((line) => NUMBERED_LINE.test(line)) || parseStepsFromPlan(text).steps.length > 0
+  linesOf(text).filter((line) => NUMBERED_LINE.test(line)).length > 1 ||
+  parseStepsFromPlan(text).steps.length > 0
 
 function linesOf(text: string): string[] {
   return text
