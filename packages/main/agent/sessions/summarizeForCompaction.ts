@@ -111,7 +111,7 @@ export async function summarizeForCompaction(foldedText: string, job?: Job): Pro
     const isBusy = mode === 'text' && error !== undefined && errorText(error) !== agentText('model.timedOut')
     return isBusy && (await waitToRetry({ isCancelled }, count, error)) ? tryTo(attempt, count + 1) : summary
   }
-  const replay = messages.length > 0 && replayOf(job)
+  const replay = job.sent && replayOf(job, job.sent)
   // A local server cuts off the beginning of what is too long for it, and says nothing.
   const fits = replay && estimateMessages(replay.messages) + estimateTools(replay.tools) <= window
   let summary = fits ? await tryTo(replay) : ''
@@ -147,7 +147,7 @@ function partsOf(text: string, maxTokens: number): string[] {
 }
 
 /** The turn's own prompt and tools before the folded messages, so that the service's cache pays for most of it. */
-function replayOf({ sent = [], messages: folded = [], toolDefs = [] }: Job): Attempt {
+function replayOf({ messages: folded = [], toolDefs = [] }: Job, sent: ChatMessage[]): Attempt {
   const messages = [...sent, { role: 'user' as const, content: instruction() }]
   const replayChars = messages.reduce((sum, { content }) => sum + (content?.length ?? 0), 0)
   const facts = { replayMessages: folded.length, replayTools: toolDefs.length, replayChars }

@@ -300,6 +300,6 @@ test.each<[what: string, TurnModel['call']]>([
   const call = vi.fn(answer)
   const model: TurnModel = { execPath: 'local', type: 'openai', label: 'mine', call }
   const messages = [{ role: 'user' as const, content: 'Old' }]
-  await expect(summarizeForCompaction('Folded', { model, messages })).rejects.toThrow()
+  await expect(summarizeForCompaction('Folded', { model, messages, sent: messages })).rejects.toThrow()
   expect(call).toHaveBeenCalledTimes(2)
 })

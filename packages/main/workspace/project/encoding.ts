@@ -70,6 +70,6 @@ function encodeText(text: string, encoding: Encoding, before: Buffer): Buffer {
 
 function isMostlyUtf8(bytes: Buffer, shown: string[]): boolean {
   const inUtf8 = bytes.toString().split('\n')
-  const isShownSo = shown.flatMap((line, index) => (/[^\0-\x7f]/.test(line) ? line === inUtf8[index] : []))
-  return isShownSo.filter(Boolean).length > isShownSo.length / 2
+  const telling = [...shown.keys()].filter((index) => /[^\0-\x7f]/.test(shown[index]!))
+  return telling.filter((index) => shown[index] === inUtf8[index]).length > telling.length / 2
 }

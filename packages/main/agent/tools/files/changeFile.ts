@@ -50,7 +50,7 @@ export function readPriorFile(path: string): PriorFile {
   if (snapshot === null && existsSync(path)) throw new Error(`Not a readable file of ordinary size: ${path}`)
   const bytes = Buffer.from(snapshot ?? '')
   const decoded = snapshot === null ? undefined : decodeIfText(bytes)
-  // Latin-1 has no "€" and no curly quotes: with one of them the whole file would turn into UTF-8.
+  // Latin-1 has no "€" and no curly quotes: with one of them in a changed line, the whole file would turn into UTF-8.
   const isWindows1252 = decoded?.encoding === 'latin1' && /[\u0100-\uffff]/.test(decoded.text)
   rememberEncoding(path, isWindows1252 ? 'windows-1252' : (decoded?.encoding ?? 'utf-8'))
   return { path, snapshot, text: decoded?.text }

@@ -4,7 +4,7 @@ export interface SearchJob {
   workspace: string
   /** The folder or the one file to search. */
   start: string
-  /** The files that are searched though `.gitignore` names them. */
+  /** The files that are searched even where `.gitignore` names them. */
   committed: Set<string>
   pattern: string
   contextLines: number
