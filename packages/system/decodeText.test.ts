@@ -26,6 +26,7 @@ test.each([
   ['a Spanish call', WESTERN, '22a1da6c74696d6f', '"¡Último', 'latin1'],
   ['the same without an accent', CHINESE, 'a1486f6c612120bf5175653f', '¡Hola! ¿Que?', 'latin1'],
   ['a letter that is broken, behind a mark', WESTERN, 'efbbbfe4b8ad0ae9', '中\né', 'latin1'],
+  ['a dump of erased memory', WESTERN, 'ff'.repeat(4e6), 'ÿ'.repeat(4e6), 'binary'],
   ['what PowerShell has written', WESTERN, 'fffe2d4e0a00', '中\n', 'utf-16le'],
 ])('Windows opens %s on a system of code page %i', (_what, ansi, hex, text, encoding) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
