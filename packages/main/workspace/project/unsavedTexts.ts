@@ -95,10 +95,11 @@ function folderIdOf(project: string): string | undefined {
 
 /**
  * Where a disk knows no birth times, the number says little: USB sticks number their folders alike, and often take the same
- * place. So the old folder must be gone, from this disk, and the file be as it was.
+ * place. So the old folder must be gone, from this disk, and the file be as it was. It is looked for in the list of names:
+ * such a stick also finds "Lamp" as "lamp".
  */
 const wasRenamed = (kept: Kept, project: string, path: string): boolean =>
-  !existsSync(kept.project) &&
+  !listNames(dirname(kept.project)).includes(basename(kept.project)) &&
   diskOf(kept.project) === diskOf(project) &&
   textWithin(project, path) === kept.savedContent
 
