@@ -16,7 +16,7 @@ import { isInWorkspace } from '../trust.ts'
 import { mendExclude } from './excludeOutput.ts'
 import { followRepo } from './followRepo.ts'
 import { guessPlainRepo } from './guessPlainRepo.ts'
-import { type Look, lookSafely, lookWithout } from './lookSafely.ts'
+import { belongsTo, type Look, lookSafely, lookWithout } from './lookSafely.ts'
 import { pendingOpIn } from './pendingOp.ts'
 
 const STATUS: Look = ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all']
@@ -46,11 +46,9 @@ export async function readRepoView(runner: GitRunner, projectDir: string): Promi
   if (resolve(root) === parse(resolve(root)).root) {
     return { ok: false, reason: 'error', detail: say('git.status.driveRoot', { root }) }
   }
-  if (!isFile(join(root, '.git')) && !samePath(join(root, '.git'), gitDir)) {
-    const seenFromThere = await findRepo(runner, root)
-    if (!seenFromThere.ok || !samePath(seenFromThere.gitDir, gitDir))
-      return { ok: false, reason: 'error', detail: say('git.status.filesElsewhere', { root }) }
-  }
+  const isUsual = isFile(join(root, '.git')) || samePath(join(root, '.git'), gitDir)
+  if (!isUsual && !(await belongsTo(gitDir, repo)))
+    return { ok: false, reason: 'error', detail: say('git.status.filesElsewhere', { root }) }
   const isMended = mendExclude(root, gitDir)
   const isConfirmed =
     earlyStatus && !isMended && samePath(guess.gitDir, gitDir) && samePath(guess.repo.root, root)
